@@ -1,0 +1,182 @@
+/** Everything that the host asks of the platform it runs on; no other host module knows what stands behind it. */
+export interface DesktopRuntime {
+  readonly version: string
+  readonly isPackaged: boolean
+  readonly platform: NodeJS.Platform
+  readonly folders: RuntimeFolders
+  /** The command line without the program's own part. */
+  readonly launchArguments: readonly string[]
+
+  /** Makes the scheme a standard, secure origin whose answers stream; only before `whenReady`. */
+  registerScheme(scheme: string): void
+  setAppUserModelId?(id: string): void
+  /** False: another instance runs and has been handed this one's arguments. */
+  requestSingleInstance(): Promise<boolean>
+  /** Registers the application with the operating system as the handler of the scheme's links. */
+  registerLinkHandler(scheme: string): Promise<void>
+
+  on<Event extends keyof RuntimeEvents>(event: Event, listener: RuntimeEvents[Event]): () => void
+  isReady(): boolean
+  whenReady(): Promise<void>
+  /** Tells the "before-quit" listeners first; one of them may cancel. */
+  quit(): void
+
+  handleScheme(scheme: string, handler: (request: SchemeRequest) => Promise<Response>): void
+  createWindow(settings: WindowSettings): RuntimeWindow
+  readonly bridge: BridgeHost
+  readonly cookies: CookieStore
+  answerPermissionRequests(answer: (permission: string) => boolean): void
+  setApplicationMenu?(menus: readonly MenuTemplate[]): void
+
+  /** Null: the user cancelled. */
+  chooseFolder(owner: RuntimeWindow | undefined, options: { title: string }): Promise<string | null>
+  chooseSaveFile(
+    owner: RuntimeWindow | undefined,
+    options: { title: string; proposedPath: string },
+  ): Promise<string | null>
+  /** Resolves once the system has accepted the address; rejects with the system's message. */
+  openExternal(url: string): Promise<void>
+  showInFolder(filePath: string): void
+
+  readonly encryption: StringEncryption
+  readonly updater?: PlatformUpdater
+}
+
+export interface RuntimeFolders {
+  readonly userData: string
+  readonly pictures: string
+  readonly downloads: string
+}
+
+export interface RuntimeEvents {
+  'second-instance': (launchArguments: readonly string[]) => void
+  /** A link that the operating system hands over to the running application. */
+  'open-link': (url: string) => void
+  'all-windows-closed': () => void
+  activate: () => void
+  'before-quit': (event: { cancel(): void }) => void
+}
+
+export interface SchemeRequest {
+  readonly url: string
+  readonly method: string
+  readonly headers: Headers
+  /** Aborted when the page no longer waits for the answer. */
+  readonly signal: AbortSignal
+}
+
+export interface WindowSettings {
+  readonly title: string
+  readonly width: number
+  readonly height: number
+  readonly minWidth: number
+  readonly minHeight: number
+  readonly backgroundColor: string
+  readonly icon: string
+  /** A built classic script that runs before every top-level page and finds its `PageBridge` in `runtimePage`. */
+  readonly bridgeScript: string
+  readonly titleBar: 'system' | 'hidden'
+  readonly windowButtonPosition?: { x: number; y: number }
+  readonly titleBarOverlay?: TitleBarOverlay
+  readonly hideMenuBar?: boolean
+}
+
+export interface TitleBarOverlay {
+  readonly color: string
+  readonly symbolColor: string
+  readonly height: number
+}
+
+export interface RuntimeWindow {
+  /** Names the window's page in `BridgeCaller.windowId`. */
+  readonly id: number
+  loadUrl(url: string): Promise<void>
+  show(): void
+  restore(): void
+  focus(): void
+  isMinimized(): boolean
+  isDestroyed(): boolean
+  push(channel: string, payload: unknown): void
+  on<Event extends keyof WindowEvents>(event: Event, listener: WindowEvents[Event]): () => void
+  openDeveloperTools?(): void
+  setWindowButtons?(visible: boolean, position: { x: number; y: number }): void
+  setTitleBarOverlay?(overlay: TitleBarOverlay): void
+}
+
+export interface WindowEvents {
+  focus: () => void
+  closed: () => void
+  'load-finished': () => void
+  /** A navigation of the main frame is about to start; addresses that the host loads itself are not announced. */
+  'will-navigate': (event: { readonly url: string; cancel(): void }) => void
+  'did-navigate': (url: string) => void
+  'did-navigate-in-page': (url: string) => void
+  /** A page of any frame asked for a new window; none is ever opened. */
+  'new-window': (url: string) => void
+}
+
+export interface BridgeHost {
+  handle(
+    channel: string,
+    handler: (caller: BridgeCaller, ...args: unknown[]) => unknown | Promise<unknown>,
+  ): void
+  listen(channel: string, listener: (caller: BridgeCaller, payload: unknown) => void): void
+}
+
+export interface BridgeCaller {
+  /** The address of the frame that sent the message, else of its page. */
+  readonly url: string
+  readonly windowId: number | undefined
+}
+
+/** The page's end of the bridge, given to the bridge script. */
+export interface PageBridge {
+  environment(name: string): string | undefined
+  invoke(channel: string, ...args: unknown[]): Promise<unknown>
+  send(channel: string, payload: unknown): void
+  listen(channel: string, listener: (payload: never) => void): () => void
+}
+
+export interface CookieStore {
+  get(url: string): Promise<{ name: string; value: string }[]>
+  set(cookie: CookieEntry): Promise<void>
+  remove(url: string, name: string): Promise<void>
+}
+
+export interface CookieEntry {
+  readonly url: string
+  readonly name: string
+  readonly value: string
+  readonly path: string
+  readonly secure: boolean
+  readonly httpOnly: boolean
+}
+
+export interface MenuTemplate {
+  readonly id?: string
+  readonly label: string
+  readonly items: readonly MenuItem[]
+}
+
+export type MenuItem =
+  | { readonly type: 'separator' }
+  | { readonly role: string }
+  | { readonly label: string; readonly click: () => void }
+
+/** Encryption of texts under a key that the operating system keeps. */
+export interface StringEncryption {
+  isAvailable(): boolean
+  encrypt(text: string): Buffer
+  decrypt(bytes: Buffer): string
+}
+
+export interface PlatformUpdater {
+  setFeed(feed: { url: string; serverType?: 'json'; provider?: 'generic' }): void
+  /** Downloads an available update by itself. */
+  checkForUpdates(): Promise<unknown> | unknown
+  quitAndInstall(): void
+  on(event: 'download-progress', listener: (progress: { percent: number }) => void): void
+  on(event: 'update-not-available', listener: () => void): void
+  on(event: 'error', listener: (error: Error) => void): void
+  on(event: 'update-downloaded', listener: (...details: unknown[]) => void): void
+}

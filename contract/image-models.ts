@@ -1,0 +1,51 @@
+/** The pages' view of an image model; it never carries the key. */
+export interface ImageModelProfile {
+  id: string
+  name: string
+  provider: string
+  baseUrl: string
+  modelId: string
+  maxConcurrentRequests: number
+  enabled: boolean
+  isDefault: boolean
+  supportsSequentialImageGeneration: boolean
+  parseAutoSizeFromImagePlan: boolean
+  sendAutoAspectResolutionAsSize: boolean
+  hasApiKey: boolean
+  apiKeyPreview: string
+  createdAt: string
+  updatedAt: string
+}
+
+/** What the settings page sends to save, test or query a model. */
+export interface ImageModelProfileInput {
+  id?: string
+  name?: string
+  provider?: string
+  baseUrl?: string
+  modelId?: string
+  maxConcurrentRequests?: number
+  enabled?: boolean
+  /** Older name of `enabled`. */
+  setAsDefault?: boolean
+  supportsSequentialImageGeneration?: boolean
+  parseAutoSizeFromImagePlan?: boolean
+  sendAutoAspectResolutionAsSize?: boolean
+  /** Only when the user typed a new key. */
+  apiKey?: string
+}
+
+export interface ImageModelProfileList {
+  profiles: ImageModelProfile[]
+  defaultProfileId: string
+}
+
+export interface ImageModelProfileTestResult {
+  ok: boolean
+  status: number
+  latencyMs: number
+}
+
+export interface ImageModelIdList {
+  models: string[]
+}
