@@ -1,0 +1,73 @@
+import { type ReactNode, useEffect, useId, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import './dialog.css'
+
+interface DialogProps {
+  title: string
+  /** Without it the dialog cannot be left but by its actions. */
+  onClose?: () => void
+  /** Also blurs the page behind it. */
+  blocking?: boolean
+  /** Buttons, the red one last. */
+  actions: ReactNode
+  children: ReactNode
+}
+
+/** Mounted means open: keeps the focus inside and gives it back at the end. */
+export function Dialog({ title, onClose, blocking = false, actions, children }: DialogProps) {
+  const panel = useRef<HTMLDivElement>(null)
+  const titleId = useId()
+
+  useEffect(() => {
+    const before = document.activeElement as HTMLElement | null
+    panel.current?.focus()
+    return () => before?.focus()
+  }, [])
+
+  useEffect(() => {
+    function onKeyDown(event: KeyboardEvent) {
+      if (event.key === 'Escape' && !event.isComposing) onClose?.()
+      if (event.key === 'Tab' && panel.current) keepFocusInside(event, panel.current)
+    }
+    document.addEventListener('keydown', onKeyDown)
+    return () => document.removeEventListener('keydown', onKeyDown)
+  }, [onClose])
+
+  return createPortal(
+    <div className="ov-dialog-scrim" data-blocking={blocking}>
+      <div
+        ref={panel}
+        className="ov-dialog"
+        role="dialog"
+        aria-modal
+        aria-labelledby={titleId}
+        tabIndex={-1}
+      >
+        <h2 id={titleId}>{title}</h2>
+        <div className="ov-dialog-text">{children}</div>
+        <div className="ov-dialog-actions">{actions}</div>
+      </div>
+    </div>,
+    document.body,
+  )
+}
+
+function keepFocusInside(event: KeyboardEvent, panel: HTMLElement): void {
+  const stops = [
+    ...panel.querySelectorAll<HTMLElement>(
+      'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]',
+    ),
+  ]
+  const first = stops[0]
+  const last = stops.at(-1)
+  if (!first || !last) {
+    event.preventDefault()
+    return
+  }
+  const current = document.activeElement
+  const outside = !panel.contains(current) || current === panel
+  if (event.shiftKey ? outside || current === first : outside || current === last) {
+    event.preventDefault()
+    ;(event.shiftKey ? last : first).focus()
+  }
+}

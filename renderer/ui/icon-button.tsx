@@ -1,0 +1,46 @@
+import type { LucideIcon } from 'lucide-react'
+import type { ComponentProps } from 'react'
+import './button.css'
+import { Icon } from './icon'
+import { Spinner } from './spinner'
+import { Tooltip } from './tooltip'
+
+type IconButtonProps = Omit<ComponentProps<'button'>, 'type' | 'children'> & {
+  icon: LucideIcon
+  /** Names the button for assistive technology and in its tooltip. */
+  label: string
+  size?: 'small' | 'compact' | 'control'
+  iconSize?: 'ordinary' | 'small' | 'chevron'
+  /** Switched on; leave it out for a button that is no switch. */
+  pressed?: boolean
+  busy?: boolean
+}
+
+export function IconButton({
+  icon,
+  label,
+  size = 'compact',
+  iconSize = 'ordinary',
+  pressed,
+  busy = false,
+  disabled,
+  className,
+  ...rest
+}: IconButtonProps) {
+  return (
+    <Tooltip text={label}>
+      <button
+        {...rest}
+        type="button"
+        className={className ? `ov-icon-button ${className}` : 'ov-icon-button'}
+        data-size={size}
+        aria-label={label}
+        aria-pressed={pressed}
+        aria-busy={busy || undefined}
+        disabled={disabled || busy}
+      >
+        {busy ? <Spinner size="small" /> : <Icon of={icon} size={iconSize} />}
+      </button>
+    </Tooltip>
+  )
+}

@@ -1,0 +1,82 @@
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { type Placement, placeBeside } from './place-beside'
+import './popover.css'
+
+interface PopoverProps {
+  /** The control that opened it; it gets the focus back on Escape. */
+  opener: RefObject<HTMLElement | null>
+  onClose: () => void
+  label: string
+  placement?: Placement
+  /** "list" for menu rows, "controls" for forms. */
+  content?: 'list' | 'controls'
+  role?: 'dialog' | 'menu' | 'listbox'
+  width?: number
+  children: ReactNode
+}
+
+/** Mounted means open. A press outside and Escape close it. */
+export function Popover({
+  opener,
+  onClose,
+  label,
+  placement = { side: 'below', align: 'start' },
+  content = 'list',
+  role = 'dialog',
+  width,
+  children,
+}: PopoverProps) {
+  const panel = useRef<HTMLDivElement>(null)
+  const close = useRef(onClose)
+  close.current = onClose
+  const { side, align } = placement
+
+  useLayoutEffect(() => {
+    const element = panel.current
+    const target = opener.current
+    if (!element || !target) return
+    const place = () => placeBeside(element, target, { side, align })
+    place()
+    const sizes = new ResizeObserver(place)
+    sizes.observe(element)
+    window.addEventListener('resize', place)
+    return () => {
+      sizes.disconnect()
+      window.removeEventListener('resize', place)
+    }
+  }, [opener, side, align])
+
+  useEffect(() => {
+    function onPointerDown(event: PointerEvent) {
+      const pressed = event.target as Node
+      if (!panel.current?.contains(pressed) && !opener.current?.contains(pressed)) close.current()
+    }
+    function onKeyDown(event: KeyboardEvent) {
+      if (event.key !== 'Escape' || event.isComposing) return
+      event.stopPropagation()
+      close.current()
+      opener.current?.focus()
+    }
+    document.addEventListener('pointerdown', onPointerDown, true)
+    document.addEventListener('keydown', onKeyDown, true)
+    return () => {
+      document.removeEventListener('pointerdown', onPointerDown, true)
+      document.removeEventListener('keydown', onKeyDown, true)
+    }
+  }, [opener])
+
+  return createPortal(
+    <div
+      ref={panel}
+      className="ov-popover"
+      data-content={content}
+      role={role}
+      aria-label={label}
+      style={{ width }}
+    >
+      {children}
+    </div>,
+    document.body,
+  )
+}
