@@ -1,0 +1,25 @@
+import { normalizeBaseUrl } from '../settings/normalize-base-url'
+import { DEFAULT_TEST_API_BASE_URL } from '../settings/service-addresses'
+
+export type SearchParams = Readonly<Record<string, string | number | boolean | null | undefined>>
+
+export function validateApiPath(path: unknown): string {
+  if (typeof path !== 'string') throw new Error('API path must be a string.')
+  if (!path.startsWith('/api/')) throw new Error('Only /api/* paths can be proxied.')
+  if (/[\\\0]/.test(path)) throw new Error('Invalid API path.')
+  return path
+}
+
+/** The service's address of the path; only the origin of the base counts. */
+export function buildApiUrl(baseUrl: string, path: unknown, searchParams: SearchParams = {}): URL {
+  const base = `${normalizeBaseUrl(baseUrl, DEFAULT_TEST_API_BASE_URL)}/`
+  const url = new URL(validateApiPath(path), base)
+  // The parser has resolved dot segments, encoded ones too, and may have left "/api/" by them.
+  if (!url.pathname.startsWith('/api/')) throw new Error('Invalid API path.')
+  for (const [name, value] of Object.entries(searchParams)) {
+    if (value !== undefined && value !== null && value !== '') {
+      url.searchParams.set(name, String(value))
+    }
+  }
+  return url
+}
