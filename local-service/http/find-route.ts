@@ -1,0 +1,48 @@
+import type { Route } from './route'
+
+export interface FoundRoute {
+  route: Route
+  params: Record<string, string>
+}
+
+/** The first route of the method whose pattern fits the path. */
+export function findRoute(
+  routes: readonly Route[],
+  method: string,
+  path: string,
+): FoundRoute | undefined {
+  const segments = path.split('/')
+  for (const route of routes) {
+    const params = route.method === method && matchPattern(route.pattern, segments)
+    if (params) return { route, params }
+  }
+  return undefined
+}
+
+function matchPattern(
+  pattern: string,
+  segments: readonly string[],
+): Record<string, string> | undefined {
+  const expected = pattern.split('/')
+  if (expected.length !== segments.length) return undefined
+  const params: Record<string, string> = {}
+  for (const [index, part] of expected.entries()) {
+    const segment = segments[index]!
+    if (part.startsWith(':')) {
+      const value = decodeSegment(segment)
+      if (!value) return undefined
+      params[part.slice(1)] = value
+    } else if (part !== segment) {
+      return undefined
+    }
+  }
+  return params
+}
+
+function decodeSegment(segment: string): string | undefined {
+  try {
+    return decodeURIComponent(segment)
+  } catch {
+    return undefined
+  }
+}
