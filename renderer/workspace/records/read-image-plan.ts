@@ -1,0 +1,53 @@
+import type { DesignDirection } from './design-direction'
+import type { ImagePlan } from './image-plan'
+
+const UNIFIED_CONTRACT = 'unified_proposal_v3'
+const DIRECT_KEYWORD = '直达生成'
+const DIRECT_MODES = ['direct_single', 'direct_batch', 'direct_auto_batch']
+
+/** The plan's own text or number for the key, trimmed; its metadata is not asked. */
+export function trimmedPlanField(plan: ImagePlan | undefined, key: keyof ImagePlan): string {
+  const value = plan?.[key]
+  return typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
+}
+
+/** Such a direction generates nothing before the project has a manifest. */
+export function isUnifiedProposalDirection(direction: DesignDirection): boolean {
+  return (direction.image_plans ?? []).some((plan) => plan.contract_version === UNIFIED_CONTRACT)
+}
+
+/** Whether the direction goes straight to images, without a proposal to confirm. */
+export function isDirectDirection(direction: DesignDirection): boolean {
+  return (
+    DIRECT_MODES.includes(trimmedPlanField(direction.image_plans?.[0], 'generation_mode')) ||
+    (direction.keywords ?? []).some((keyword) => keyword.includes(DIRECT_KEYWORD))
+  )
+}
+
+/** What stands in for a plan's missing prompt. */
+export function directionText(direction: DesignDirection): string {
+  return direction.description || direction.name || ''
+}
+
+/** The prompt that an image is made from. */
+export function planGenerationPrompt(plan: ImagePlan, fallback: string): string {
+  if (plan.contract_version === UNIFIED_CONTRACT) return plan.image_prompt ?? ''
+  return (
+    trimmedPlanField(plan, 'final_prompt') ||
+    trimmedPlanField(plan, 'image_prompt') ||
+    trimmedPlanField(plan, 'prompt') ||
+    trimmedPlanField(plan, 'description') ||
+    trimmedPlanField(plan, 'scene') ||
+    fallback.trim()
+  )
+}
+
+/** The prompt that the user edits. */
+export function planPrompt(plan: ImagePlan, fallback: string): string {
+  if (plan.contract_version === UNIFIED_CONTRACT) return plan.image_prompt ?? ''
+  return (
+    trimmedPlanField(plan, 'image_prompt') ||
+    trimmedPlanField(plan, 'prompt') ||
+    planGenerationPrompt(plan, fallback)
+  )
+}
