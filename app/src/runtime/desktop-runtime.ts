@@ -131,6 +131,8 @@ export interface BridgeCaller {
 
 /** The page's end of the bridge, given to the bridge script. */
 export interface PageBridge {
+  /** The page's address as the host knows it; `location` may show another form of it. */
+  readonly url: string
   environment(name: string): string | undefined
   invoke(channel: string, ...args: unknown[]): Promise<unknown>
   send(channel: string, payload: unknown): void
