@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import type { StoredImageSpec } from '../records/image-spec'
+import { clampImageCount } from './clamp-whole-number'
+import { imageSpecSize, normalizeImageSpec, sameImageSpec } from './normalize-image-spec'
+import { projectImageCount } from './project-image-count'
+
+const spec = (tier: unknown, ratio: unknown, width?: unknown, height?: unknown) =>
+  ({
+    image_resolution_tier: tier,
+    image_aspect_ratio: ratio,
+    image_width: width,
+    image_height: height,
+  }) as StoredImageSpec
+
+test.each<[string, StoredImageSpec | null, string | undefined]>([
+  ['nothing', null, '1440x2560'],
+  ['unknown words', spec('8K', '7:5'), '1440x2560'],
+  ['edges from the table', spec('1K', '21:9'), '1512x648'],
+  ['null edges from the table', spec('1K', '4:5', null, null), '896x1120'],
+  ['too large and missing', spec('4K', '1:1', 9000), '8192x4096'],
+  ['too small', spec('2K', '16:9', 100, 100), '512x512'],
+  ['edges that fit no ratio stay', spec('2K', '3:4', 1000, '1400.9'), '1000x1400'],
+  ['custom texts', spec('2K', 'custom', '0', '20000'), '1x8192'],
+  ['custom blanks in any tier', spec('4K', 'custom', ' ', ''), '1440x2560'],
+  ['automatic', spec('2K', 'auto', 1200, 800), undefined],
+])('reads a stored image specification: %s', (_, stored, size) => {
+  const read = normalizeImageSpec(stored)
+  expect(imageSpecSize(read)).toBe(size)
+  expect(sameImageSpec(read, stored)).toBe(true)
+})
+
+test('reads image counts', () => {
+  expect(clampImageCount('3.9')).toBe(3)
+  expect(clampImageCount(0, 5)).toBe(1)
+  expect(clampImageCount('many', 5)).toBe(5)
+  expect(clampImageCount(12, 1, 8)).toBe(8)
+  expect(projectImageCount({ target_image_count: 'auto', resolved_target_image_count: 4 })).toBe(4)
+  expect(projectImageCount({ target_image_count: 'auto', resolved_target_image_count: 0 })).toBe(1)
+})
