@@ -173,6 +173,8 @@ export interface StringEncryption {
 }
 
 export interface PlatformUpdater {
+  /** Whether "update-downloaded" comes only after the package's signature has been checked. */
+  readonly checksSignatures?: boolean
   setFeed(feed: { url: string; serverType?: 'json'; provider?: 'generic' }): void
   /** Downloads an available update by itself. */
   checkForUpdates(): Promise<unknown> | unknown
