@@ -1,0 +1,50 @@
+import type { DesktopApiRequest, DesktopApiResponse } from '../../../contract/api'
+import { DesktopApiError } from './desktop-api-error'
+import { getDesktopBridge } from './desktop-bridge'
+import { DEV_BRIDGE_ERROR, devBridgeRequest } from './dev-bridge-request'
+
+const API_REQUEST_TIMEOUT_MS = 60_000
+const NETWORK_FAILURE =
+  /fetch failed|failed to fetch|network failed|network request failed|econnreset|socket hang up/i
+
+/** Sends the request through the host; one that may safely run twice is repeated after a network failure. */
+export async function sendApiRequest(request: DesktopApiRequest): Promise<DesktopApiResponse> {
+  const attempt = () =>
+    withApiTimeout(
+      getDesktopBridge()?.api.request(request) ??
+        devBridgeRequest<DesktopApiResponse>('/api/request', request),
+    )
+  try {
+    return await attempt()
+  } catch (error) {
+    if (!isIdempotentRequest(request) || !isRetryableRequestError(error)) throw error
+    return attempt()
+  }
+}
+
+async function withApiTimeout<Result>(attempt: Promise<Result>): Promise<Result> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const timeout = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => {
+      const text = '服务端尚未返回结果，请查看项目列表确认任务状态后重试。'
+      reject(new DesktopApiError('DESKTOP_API_TIMEOUT', text, 504))
+    }, API_REQUEST_TIMEOUT_MS)
+  })
+  try {
+    return await Promise.race([attempt, timeout])
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+function isIdempotentRequest({ method = 'GET', headers = {} }: DesktopApiRequest): boolean {
+  if (['GET', 'HEAD', 'OPTIONS'].includes(method.trim().toUpperCase())) return true
+  return Object.entries(headers).some(
+    ([name, value]) => name.toLowerCase() === 'idempotency-key' && value.trim() !== '',
+  )
+}
+
+function isRetryableRequestError(error: unknown): boolean {
+  if (error instanceof DesktopApiError) return error.code === DEV_BRIDGE_ERROR
+  return error instanceof Error && NETWORK_FAILURE.test(error.message)
+}

@@ -1,0 +1,159 @@
+import { CircleCheck, CircleX, Info, X } from 'lucide-react'
+import {
+  createContext,
+  type ReactNode,
+  use,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from 'react'
+import { createPortal } from 'react-dom'
+import { Icon } from '../../ui/icon'
+import './toast.css'
+
+const AUTO_CLOSE_MS = 3000
+
+export type ToastTone = 'success' | 'error' | 'info'
+
+export interface ToastAction {
+  label: string
+  onClick: () => void
+}
+
+/** The notice that a page shows at the moment. */
+export interface InlineToastInput {
+  kind: ToastTone
+  message: string
+}
+
+type PushToast = (message: string, tone?: ToastTone, action?: ToastAction) => void
+
+const TONES = {
+  success: { icon: CircleCheck, title: '操作成功' },
+  error: { icon: CircleX, title: '操作失败' },
+  info: { icon: Info, title: '提示' },
+}
+
+interface ToastProps {
+  tone: ToastTone
+  message: string
+  onClose: () => void
+  action?: ToastAction
+}
+
+export function Toast({ tone, message, onClose, action }: ToastProps) {
+  const { icon, title } = TONES[tone]
+  return (
+    <div className="ov-toast" role={tone === 'error' ? 'alert' : 'status'}>
+      <Icon of={icon} />
+      <p>
+        <strong>{title}：</strong>
+        {message}
+      </p>
+      {action && (
+        <button
+          type="button"
+          className="ov-toast-action"
+          onClick={() => {
+            action.onClick()
+            onClose()
+          }}
+        >
+          {action.label}
+        </button>
+      )}
+      {tone === 'error' && (
+        <button
+          type="button"
+          className="ov-toast-close"
+          aria-label="关闭错误提示"
+          onClick={onClose}
+        >
+          <Icon of={X} size="small" />
+        </button>
+      )}
+    </div>
+  )
+}
+
+/** A page's own notice. Errors stay until closed, others leave by themselves. */
+export function InlineToast({
+  toast,
+  onClose,
+}: {
+  toast: InlineToastInput | null | undefined
+  onClose: () => void
+}) {
+  useAutoClose(toast, toast?.kind === 'error', onClose)
+  if (!toast) return null
+  return (
+    <ToastStack>
+      <Toast tone={toast.kind} message={toast.message} onClose={onClose} />
+    </ToastStack>
+  )
+}
+
+const ToastContext = createContext<{ pushToast: PushToast } | null>(null)
+
+export function useToast(): { pushToast: PushToast } {
+  const context = use(ToastContext)
+  if (!context) throw new Error('useToast must be used inside ToastProvider')
+  return context
+}
+
+interface ToastEntry {
+  id: number
+  tone: ToastTone
+  message: string
+  action?: ToastAction
+}
+
+export function ToastProvider({ children }: { children: ReactNode }) {
+  const [entries, setEntries] = useState<readonly ToastEntry[]>([])
+  const lastId = useRef(0)
+  const pushToast = useCallback<PushToast>((message, tone = 'info', action) => {
+    lastId.current += 1
+    const entry = { id: lastId.current, tone, message, action }
+    setEntries((shown) => [...shown, entry])
+  }, [])
+  const [context] = useState({ pushToast })
+  const close = (id: number) => setEntries((shown) => shown.filter((entry) => entry.id !== id))
+
+  return (
+    <ToastContext value={context}>
+      {children}
+      <ToastStack>
+        {entries.map((entry) => (
+          <PushedToast key={entry.id} entry={entry} onClose={() => close(entry.id)} />
+        ))}
+      </ToastStack>
+    </ToastContext>
+  )
+}
+
+function PushedToast({ entry, onClose }: { entry: ToastEntry; onClose: () => void }) {
+  const { tone, message, action } = entry
+  useAutoClose(entry, tone === 'error', onClose)
+  return <Toast tone={tone} message={message} action={action} onClose={onClose} />
+}
+
+function useAutoClose(notice: object | null | undefined, stays: boolean, onClose: () => void) {
+  const close = useEffectEvent(onClose)
+  useEffect(() => {
+    if (!notice || stays) return
+    const timer = setTimeout(close, AUTO_CLOSE_MS)
+    return () => clearTimeout(timer)
+  }, [notice, stays])
+}
+
+// All stacks share one place of the window, so that two notices never cover each other.
+function ToastStack({ children }: { children: ReactNode }) {
+  return createPortal(
+    <section className="ov-toasts" aria-label="通知" aria-live="polite">
+      {children}
+    </section>,
+    document.getElementById('notices') ?? document.body,
+  )
+}
