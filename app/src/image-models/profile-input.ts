@@ -1,0 +1,48 @@
+import type { ImageModelProfileInput } from '../../../contract/image-models'
+import type { ImageModelProfileRecord } from '../host-services'
+import { normalizeBaseUrl } from '../settings/normalize-base-url'
+import { isAllowedModelBaseUrl } from './model-base-url'
+
+export const DEFAULT_MAX_CONCURRENT_REQUESTS = 3
+
+const MAX_NAME_LENGTH = 80
+const MAX_MODEL_ID_LENGTH = 120
+
+/** The input merged over the stored record; throws what the user has to correct. */
+export function sanitizeProfileInput(
+  input: ImageModelProfileInput,
+  stored: ImageModelProfileRecord | undefined,
+) {
+  const maxConcurrentRequests =
+    input.maxConcurrentRequests !== undefined
+      ? input.maxConcurrentRequests
+      : (stored?.maxConcurrentRequests ?? DEFAULT_MAX_CONCURRENT_REQUESTS)
+  if (!Number.isSafeInteger(maxConcurrentRequests) || maxConcurrentRequests < 1) {
+    throw new Error('最大并发请求数必须是正整数。')
+  }
+  const baseUrl = (input.baseUrl || stored?.baseUrl || '').trim()
+  if (!isAllowedModelBaseUrl(baseUrl)) {
+    throw new Error('图片模型地址只允许 HTTPS 远程地址，或 localhost/127.0.0.1 本机 HTTP 地址。')
+  }
+  return {
+    id: input.id?.trim() || stored?.id,
+    name: clip(input.name || stored?.name || '本机图片模型', MAX_NAME_LENGTH),
+    provider: clip(input.provider || stored?.provider || 'OpenAI Compatible', MAX_NAME_LENGTH),
+    baseUrl: normalizeBaseUrl(baseUrl, ''),
+    modelId: clip(input.modelId || stored?.modelId || '', MAX_MODEL_ID_LENGTH),
+    maxConcurrentRequests,
+    enabled: input.enabled ?? input.setAsDefault ?? stored?.enabled ?? false,
+    supportsSequentialImageGeneration:
+      input.supportsSequentialImageGeneration ?? stored?.supportsSequentialImageGeneration ?? false,
+    parseAutoSizeFromImagePlan:
+      input.parseAutoSizeFromImagePlan ?? stored?.parseAutoSizeFromImagePlan ?? true,
+    sendAutoAspectResolutionAsSize:
+      input.sendAutoAspectResolutionAsSize ?? stored?.sendAutoAspectResolutionAsSize ?? false,
+    /** A newly typed key; empty keeps the stored one. */
+    apiKey: input.apiKey?.trim() ?? '',
+  }
+}
+
+function clip(text: string, maxLength: number): string {
+  return text.trim().slice(0, maxLength)
+}

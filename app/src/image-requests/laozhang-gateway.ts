@@ -1,0 +1,34 @@
+// The gateway speaks the same protocol, but takes a size for one model only and no edge above its limit.
+const LAOZHANG_GPT_IMAGE_MAX_EDGE = 3840
+
+export function isLaozhangGptImageModel(baseUrl: string, modelId: string): boolean {
+  return baseUrl.toLowerCase().includes('laozhang') && modelId.toLowerCase().includes('gpt-image')
+}
+
+export function laozhangGptImageSupportsSize(modelId: string): boolean {
+  return modelId.toLowerCase().includes('gpt-image-2-vip')
+}
+
+/** The size within the gateway's limit; texts other than "WxH" pass unchanged. */
+export function laozhangGptImageRequestSize(size: string): string {
+  const edges = /^(\d+)x(\d+)$/.exec(size)
+  if (!edges) return size
+  const [width, height] = [Number(edges[1]), Number(edges[2])]
+  const scale = Math.min(1, LAOZHANG_GPT_IMAGE_MAX_EDGE / Math.max(width, height))
+  const shrink = (edge: number) => (scale < 1 ? Math.max(1, Math.round(edge * scale)) : edge)
+  return `${shrink(width)}x${shrink(height)}`
+}
+
+/** Keeps a prompt that speaks of its size in step with the size that is really asked for. */
+export function laozhangGptImagePrompt(
+  prompt: string,
+  requestedSize: string,
+  effectiveSize: string,
+  workflowManifestSha256: string | undefined,
+): string {
+  if (workflowManifestSha256) return prompt
+  if (!requestedSize || !effectiveSize || requestedSize === effectiveSize) return prompt
+  return prompt.includes(requestedSize)
+    ? prompt.replace(requestedSize, () => effectiveSize)
+    : `${prompt} 按${effectiveSize}输出，保持原长宽比例。`
+}
