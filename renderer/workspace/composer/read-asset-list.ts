@@ -1,0 +1,6 @@
+import type { ProjectAsset } from '../records/project-asset'
+
+/** The stored assets that still name one. */
+export function readAssetList(stored: unknown): ProjectAsset[] {
+  return Array.isArray(stored) ? stored.filter((asset: ProjectAsset | null) => asset?.id) : []
+}
