@@ -1,0 +1,91 @@
+import { createHash } from 'node:crypto'
+import type { LayerFontRequest } from '../../../contract/layer-fonts'
+import { parseUrl } from '../settings/parse-url'
+
+const LAYER_FONT_MAX_BYTES = 64 * 1024 * 1024
+
+export interface LayerFontAsset {
+  readonly url: string
+  readonly byteLength: number
+  /** 64 lower-case hexadecimal digits. */
+  readonly sha256: string
+}
+
+/** Settings of the build; a development run names the folder of a service on this machine. */
+export interface LayerFontSettings {
+  /** The one folder that fonts may come from; ends with "/". */
+  readonly publicPrefix: string
+  /** Fonts that a page may ask for by id alone. */
+  readonly pinnedFonts: Readonly<Record<string, LayerFontAsset>>
+}
+
+/** Downloads the font and gives its bytes once they have proved to be the ones asked for. */
+export async function readLayerFont(
+  request: LayerFontRequest,
+  settings: LayerFontSettings,
+): Promise<Uint8Array> {
+  const asset = layerFontAsset(request, settings)
+  if (!asset) throw new Error('Layer editor font is not allowlisted.')
+  const response = await fetch(asset.url, {
+    headers: {
+      Accept: 'font/ttf,application/octet-stream;q=0.8',
+      // A compressed answer would declare another length than the font's.
+      'Accept-Encoding': 'identity',
+    },
+    redirect: 'error',
+  })
+  if (!response.ok) {
+    await response.body?.cancel()
+    throw new Error(`Layer editor font fetch failed (${response.status}).`)
+  }
+  const declared = Number(response.headers.get('Content-Length'))
+  if (declared && (declared !== asset.byteLength || declared > LAYER_FONT_MAX_BYTES)) {
+    await response.body?.cancel()
+    throw new Error('Layer editor font response length is invalid.')
+  }
+  return verifyLayerFontBytes(await readBounded(response), asset)
+}
+
+function layerFontAsset(
+  request: LayerFontRequest,
+  { publicPrefix, pinnedFonts }: LayerFontSettings,
+): LayerFontAsset | undefined {
+  if (typeof request === 'string') {
+    const id = request.trim()
+    return Object.hasOwn(pinnedFonts, id) ? pinnedFonts[id] : undefined
+  }
+  // Parsed first: dot segments could lead out of the folder.
+  const url = parseUrl(String(request?.url))?.href
+  if (!url?.startsWith(publicPrefix)) return undefined
+  const { byteLength, sha256 } = request
+  if (!Number.isFinite(byteLength) || !/^[0-9a-f]{64}$/.test(sha256)) return undefined
+  return { url, byteLength, sha256 }
+}
+
+async function readBounded(response: Response): Promise<Uint8Array> {
+  const chunks: Uint8Array[] = []
+  let length = 0
+  for await (const chunk of response.body ?? []) {
+    length += chunk.length
+    if (length > LAYER_FONT_MAX_BYTES) throw new Error('Layer editor font size is invalid.')
+    chunks.push(chunk)
+  }
+  const bytes = new Uint8Array(length)
+  let offset = 0
+  for (const chunk of chunks) {
+    bytes.set(chunk, offset)
+    offset += chunk.length
+  }
+  return bytes
+}
+
+function verifyLayerFontBytes(bytes: Uint8Array, asset: LayerFontAsset): Uint8Array {
+  if (bytes.length === 0) throw new Error('Layer editor font size is invalid.')
+  if (bytes.length !== asset.byteLength) {
+    throw new Error('Layer editor font byte length does not match the pinned asset.')
+  }
+  if (createHash('sha256').update(bytes).digest('hex') !== asset.sha256) {
+    throw new Error('Layer editor font checksum does not match the pinned asset.')
+  }
+  return bytes
+}
