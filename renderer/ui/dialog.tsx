@@ -6,6 +6,8 @@ interface DialogProps {
   title: string
   /** Without it the dialog cannot be left but by its actions. */
   onClose?: () => void
+  /** A press beside it closes it too: for notices that lose nothing. */
+  closeBeside?: boolean
   /** Also blurs the page behind it. */
   blocking?: boolean
   /** Buttons, the red one last. */
@@ -14,7 +16,14 @@ interface DialogProps {
 }
 
 /** Mounted means open: keeps the focus inside and gives it back at the end. */
-export function Dialog({ title, onClose, blocking = false, actions, children }: DialogProps) {
+export function Dialog({
+  title,
+  onClose,
+  closeBeside = false,
+  blocking = false,
+  actions,
+  children,
+}: DialogProps) {
   const panel = useRef<HTMLDivElement>(null)
   const titleId = useId()
 
@@ -34,7 +43,13 @@ export function Dialog({ title, onClose, blocking = false, actions, children }: 
   }, [onClose])
 
   return createPortal(
-    <div className="ov-dialog-scrim" data-blocking={blocking}>
+    <div
+      className="ov-dialog-scrim"
+      data-blocking={blocking}
+      onPointerDown={(event) => {
+        if (closeBeside && event.target === event.currentTarget) onClose?.()
+      }}
+    >
       <div
         ref={panel}
         className="ov-dialog"

@@ -9,6 +9,8 @@ interface PopoverProps {
   onClose: () => void
   label: string
   placement?: Placement
+  /** Puts the panel somewhere else than `placement` can say. */
+  place?: (panel: HTMLElement, opener: HTMLElement) => void
   /** "list" for menu rows, "controls" for forms. */
   content?: 'list' | 'controls'
   role?: 'dialog' | 'menu' | 'listbox'
@@ -22,6 +24,7 @@ export function Popover({
   onClose,
   label,
   placement = { side: 'below', align: 'start' },
+  place: placeOwnWay,
   content = 'list',
   role = 'dialog',
   width,
@@ -36,16 +39,20 @@ export function Popover({
     const element = panel.current
     const target = opener.current
     if (!element || !target) return
-    const place = () => placeBeside(element, target, { side, align })
+    const place = () =>
+      placeOwnWay ? placeOwnWay(element, target) : placeBeside(element, target, { side, align })
     place()
     const sizes = new ResizeObserver(place)
     sizes.observe(element)
+    sizes.observe(target)
     window.addEventListener('resize', place)
+    window.addEventListener('scroll', place, true)
     return () => {
       sizes.disconnect()
       window.removeEventListener('resize', place)
+      window.removeEventListener('scroll', place, true)
     }
-  }, [opener, side, align])
+  }, [opener, side, align, placeOwnWay])
 
   useEffect(() => {
     function onPointerDown(event: PointerEvent) {
