@@ -1,0 +1,93 @@
+import { readFile } from 'node:fs/promises'
+import { extname } from 'node:path'
+import type { ImageDataUrlPayload } from '../../../contract/assets'
+import { apiBaseUrl } from '../settings/base-urls'
+import { parseUrl } from '../settings/parse-url'
+import { type ImageSource, imageSourceOf, savedImageId } from './image-source'
+import {
+  type FileSources,
+  fetchFile,
+  fetchProtectedApiAsset,
+  IMAGE_ACCEPT_HEADER,
+} from './protected-file'
+
+const IMAGE_DATA_URL_MAX_BYTES = 25 * 1024 * 1024
+
+const MIME_BY_EXTENSION: Readonly<Record<string, string>> = {
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.gif': 'image/gif',
+  '.avif': 'image/avif',
+  '.heic': 'image/heic',
+  '.heif': 'image/heif',
+}
+const ALLOWED_MIME_TYPES = new Set(Object.values(MIME_BY_EXTENSION))
+
+/** Reads the image into a data URL, so that a page may draw on it. */
+export async function imageToDataUrl(
+  sources: FileSources,
+  address: string,
+): Promise<ImageDataUrlPayload> {
+  const text = typeof address === 'string' ? address.trim() : ''
+  if (!text) throw new Error('缺少图片地址。')
+  const inline = /^data:(image\/[a-z0-9.+-]+);base64,(.*)$/is.exec(text)
+  if (inline) return payload(Buffer.from(inline[2]!, 'base64'), inline[1]!.toLowerCase())
+
+  const url = parseUrl(text, `${apiBaseUrl(sources.settings)}/`)
+  const source = url && imageSourceOf(sources.settings, url)
+  if (!source) throw new Error('图片来源不在桌面端允许的范围内。')
+  return source === 'saved' ? readSavedImage(sources, url) : readRemoteImage(sources, url, source)
+}
+
+async function readSavedImage(sources: FileSources, url: URL): Promise<ImageDataUrlPayload> {
+  const file = sources.savedImage(savedImageId(url))?.filePath
+  if (!file) throw new Error('本地图片不存在。')
+  return payload(await readFile(file), mimeTypeOf(file))
+}
+
+async function readRemoteImage(
+  sources: FileSources,
+  url: URL,
+  source: Exclude<ImageSource, 'saved'>,
+): Promise<ImageDataUrlPayload> {
+  const answer =
+    source === 'protected'
+      ? await fetchProtectedApiAsset(sources, url)
+      : await fetchFile(
+          url,
+          IMAGE_ACCEPT_HEADER,
+          source === 'service' ? await sources.remoteCookieHeader() : '',
+        )
+  if (!answer?.ok) throw new Error(`无法读取批注原图（${answer?.status}）。`)
+  const stated = answer.headers.get('content-type')?.split(';')[0]?.trim().toLowerCase() ?? ''
+  const mimeType = ALLOWED_MIME_TYPES.has(stated) ? stated : mimeTypeOf(url.pathname)
+  return payload(await readLimited(answer), mimeType)
+}
+
+/** Stops reading as soon as there is more than can be used. */
+async function readLimited({ body }: Response): Promise<Buffer> {
+  const chunks: Uint8Array[] = []
+  let length = 0
+  for await (const chunk of body ?? []) {
+    chunks.push(chunk)
+    length += chunk.byteLength
+    if (length > IMAGE_DATA_URL_MAX_BYTES) break
+  }
+  return Buffer.concat(chunks)
+}
+
+function payload(content: Buffer, mimeType: string): ImageDataUrlPayload {
+  const byteLength = content.byteLength
+  if (byteLength === 0) throw new Error('图片内容为空。')
+  if (byteLength > IMAGE_DATA_URL_MAX_BYTES) throw new Error('图片过大，不能生成批注截图。')
+  if (!ALLOWED_MIME_TYPES.has(mimeType)) {
+    throw new Error('只支持 PNG、JPEG、WebP 或 GIF 图片生成批注截图。')
+  }
+  return { dataUrl: `data:${mimeType};base64,${content.toString('base64')}`, mimeType, byteLength }
+}
+
+function mimeTypeOf(path: string): string {
+  return MIME_BY_EXTENSION[extname(path).toLowerCase()] ?? 'image/png'
+}

@@ -1,0 +1,52 @@
+import { rmSync } from 'node:fs'
+import { isJsonObject, readJsonObject, writeJsonFile } from '../files/json-file-store'
+import type { StringEncryption } from '../runtime/desktop-runtime'
+
+export type Cookies = ReadonlyMap<string, string>
+
+/** Where the session outlives the process. */
+export interface CookieFile {
+  load(): Cookies
+  save(cookies: Cookies): void
+}
+
+export function openCookieFile(filePath: string, encryption: StringEncryption): CookieFile {
+  function save(cookies: Cookies): void {
+    // An older session must not come back at the next start in place of this one.
+    if (cookies.size === 0 || !encryption.isAvailable()) {
+      rmSync(filePath, { force: true })
+      return
+    }
+    const text = JSON.stringify(Object.fromEntries(cookies))
+    writeJsonFile(filePath, {
+      encoding: 'safeStorage',
+      cookies: encryption.encrypt(text).toString('base64'),
+    })
+  }
+
+  function load(): Cookies {
+    const record = readJsonObject(filePath) ?? {}
+    if (record.encoding === 'safeStorage' && typeof record.cookies === 'string') {
+      return decrypt(record.cookies)
+    }
+    const plain = readCookies(record)
+    if (plain.size > 0 && encryption.isAvailable()) save(plain)
+    return plain
+  }
+
+  function decrypt(cookies: string): Cookies {
+    try {
+      return readCookies(JSON.parse(encryption.decrypt(Buffer.from(cookies, 'base64'))))
+    } catch (error) {
+      console.error('The stored session cannot be read; the user has to sign in again:', error)
+      return new Map()
+    }
+  }
+
+  return { load, save }
+}
+
+function readCookies(value: unknown): Cookies {
+  const entries = isJsonObject(value) ? Object.entries(value) : []
+  return new Map(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
+}

@@ -1,0 +1,45 @@
+export interface SetCookie {
+  readonly name: string
+  readonly value: string
+  readonly path: string
+  /** Two tests on purpose: the window's store also drops what expired in 1969. */
+  readonly removesFromJar: boolean
+  readonly removesFromStore: boolean
+}
+
+export function collectSetCookies(headers: Headers): SetCookie[] {
+  return headers
+    .getSetCookie()
+    .flatMap(splitSetCookieHeader)
+    .map(parseSetCookieHeader)
+    .filter((cookie) => cookie !== undefined)
+}
+
+/** Proxies may fold several cookies into one header; the comma of an expiry date is no border. */
+export function splitSetCookieHeader(text: string): string[] {
+  return text
+    .split(/,(?=\s*[^;,=\s]+=)/)
+    .map((header) => header.trim())
+    .filter(Boolean)
+}
+
+export function parseSetCookieHeader(header: string): SetCookie | undefined {
+  const [pair = '', ...attributes] = header.split(';')
+  const [name, value] = splitPair(pair)
+  if (!name || !pair.includes('=')) return undefined
+  let path = '/'
+  let removesFromStore = false
+  for (const [attribute, setting] of attributes.map(splitPair)) {
+    const word = attribute.toLowerCase()
+    if (word === 'path' && setting) path = setting
+    if (word === 'max-age' && setting === '0') removesFromStore = true
+    if (word === 'expires' && /1969|1970/.test(setting)) removesFromStore = true
+  }
+  const removesFromJar = /;\s*(?:max-age=0|expires=thu,\s*01 jan 1970)/i.test(header)
+  return { name, value, path, removesFromJar, removesFromStore }
+}
+
+function splitPair(part: string): [name: string, value: string] {
+  const [name = '', ...value] = part.split('=')
+  return [name.trim(), value.join('=').trim()]
+}

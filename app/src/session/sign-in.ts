@@ -1,0 +1,98 @@
+import { randomBytes } from 'node:crypto'
+import type { HostSettings } from '../settings/host-settings'
+import { localStartUrl } from '../settings/local-pages'
+import { normalizeLocalAuthRedirectPath } from './local-redirect'
+import { desktopAuthCallbackUrl, localLoginUrl, remoteLoginUrl } from './login-addresses'
+import type { RemoteSession } from './remote-session'
+
+/** The road through the system browser: out with a one-time state, back by a link that names it. */
+export interface SignIn {
+  openRemoteLogin(redirectPath: unknown): Promise<void>
+  handleDesktopAuthCallback(url: string): Promise<void>
+  /** The page itself when the user is signed in, else the login page that leads on to it. */
+  addressForAuthState(path: string): Promise<string>
+  /** The window has reached a page of the service, where it must not stay. */
+  returnToLocalAfterRemoteLogin(): Promise<void>
+}
+
+export interface SignInParts {
+  readonly settings: HostSettings
+  readonly session: Pick<RemoteSession, 'hasRemoteSession' | 'exchangeDesktopAuthToken'>
+  openExternal(url: string): Promise<void>
+  /** Both act on the main window, if there is one. */
+  loadPage(url: string): Promise<void>
+  bringToFront(): void
+}
+
+export function createSignIn({
+  settings,
+  session,
+  openExternal,
+  loadPage,
+  bringToFront,
+}: SignInParts): SignIn {
+  let pendingExternalAuthState = ''
+  let pendingLocalAuthRedirectPath = '/index'
+  let authRedirectInProgress = false
+
+  function loginUrl(path: string): string {
+    pendingLocalAuthRedirectPath = path
+    return localLoginUrl(settings, path)
+  }
+
+  async function present(url: string): Promise<void> {
+    await loadPage(url)
+    bringToFront()
+  }
+
+  async function openRemoteLogin(redirectPath: unknown): Promise<void> {
+    pendingLocalAuthRedirectPath = normalizeLocalAuthRedirectPath(redirectPath)
+    pendingExternalAuthState = randomBytes(16).toString('hex')
+    const link = desktopAuthCallbackUrl(pendingLocalAuthRedirectPath, pendingExternalAuthState)
+    await openExternal(remoteLoginUrl(settings, link))
+  }
+
+  async function handleDesktopAuthCallback(url: string): Promise<void> {
+    const query = new URL(url).searchParams
+    const path = normalizeLocalAuthRedirectPath(
+      query.get('redirect') || pendingLocalAuthRedirectPath,
+    )
+    const token = query.get('token')
+    const isExpected = pendingExternalAuthState && query.get('state') === pendingExternalAuthState
+    // The state stays, so that the right link can still follow a wrong one.
+    if (!isExpected || !token) return present(loginUrl(path))
+
+    pendingExternalAuthState = ''
+    pendingLocalAuthRedirectPath = path
+    try {
+      await session.exchangeDesktopAuthToken(token)
+      await present(localStartUrl(settings, path))
+    } catch (error) {
+      console.error('Signing in failed:', error)
+      await present(loginUrl(path))
+    }
+  }
+
+  async function addressForAuthState(path: string): Promise<string> {
+    const isSignedIn = await session.hasRemoteSession()
+    const page = normalizeLocalAuthRedirectPath(path)
+    return isSignedIn ? localStartUrl(settings, page) : loginUrl(page)
+  }
+
+  async function returnToLocalAfterRemoteLogin(): Promise<void> {
+    if (authRedirectInProgress) return
+    authRedirectInProgress = true
+    try {
+      await loadPage(await addressForAuthState(pendingLocalAuthRedirectPath))
+    } finally {
+      authRedirectInProgress = false
+    }
+  }
+
+  return {
+    openRemoteLogin,
+    handleDesktopAuthCallback,
+    addressForAuthState,
+    returnToLocalAfterRemoteLogin,
+  }
+}

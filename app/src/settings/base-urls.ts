@@ -1,0 +1,53 @@
+import { type HostSettings, packagedBuildEnvironment } from './host-settings'
+import { isLoopbackHost } from './is-loopback-host'
+import { normalizeBaseUrl } from './normalize-base-url'
+import { parseUrl } from './parse-url'
+import {
+  DEFAULT_ALLOWED_API_BASE_URLS,
+  DEFAULT_TEST_API_BASE_URL,
+  DEFAULT_TEST_WEB_BASE_URL,
+} from './service-addresses'
+
+export function apiBaseUrl(settings: HostSettings): string {
+  const url = firstText(
+    settings.environment.ORVANTA_DESKTOP_API_BASE_URL,
+    packagedBuildEnvironment(settings).apiBaseUrl,
+    DEFAULT_TEST_API_BASE_URL,
+  )
+  return isAllowedApiBaseUrl(url, DEFAULT_ALLOWED_API_BASE_URLS)
+    ? normalizeBaseUrl(url, DEFAULT_TEST_API_BASE_URL)
+    : DEFAULT_TEST_API_BASE_URL
+}
+
+export function webBaseUrl(settings: HostSettings): string {
+  const url = firstText(
+    settings.environment.ORVANTA_DESKTOP_WEB_BASE_URL,
+    packagedBuildEnvironment(settings).webBaseUrl,
+    DEFAULT_TEST_WEB_BASE_URL,
+  )
+  return isAllowedApiBaseUrl(url, DEFAULT_ALLOWED_API_BASE_URLS)
+    ? normalizeBaseUrl(url, DEFAULT_TEST_WEB_BASE_URL)
+    : apiBaseUrl(settings)
+}
+
+export function apiBaseOrigin(settings: HostSettings): string {
+  return new URL(apiBaseUrl(settings)).origin
+}
+
+export function webBaseOrigin(settings: HostSettings): string {
+  return new URL(webBaseUrl(settings)).origin
+}
+
+/** Plain http is for this machine and for the extra addresses only. */
+export function isAllowedApiBaseUrl(rawUrl: string, extra: readonly string[]): boolean {
+  const url = parseUrl(rawUrl.trim())
+  if (!url) return false
+  if (url.protocol === 'https:') return true
+  if (url.protocol === 'http:' && isLoopbackHost(url.hostname)) return true
+  const normalized = normalizeBaseUrl(rawUrl, rawUrl)
+  return extra.some((allowed) => normalizeBaseUrl(allowed, allowed) === normalized)
+}
+
+function firstText(...values: unknown[]): string {
+  return values.find((value): value is string => typeof value === 'string' && value !== '') ?? ''
+}

@@ -1,0 +1,32 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { isJsonObject, type JsonObject } from '../files/json-file-store'
+
+export type Environment = Readonly<Record<string, string | undefined>>
+
+/** Where the host's settings come from; every address is looked up anew at each use. */
+export interface HostSettings {
+  readonly environment: Environment
+  /** Holds the built pages, the assets and the settings of the build. */
+  readonly applicationFolder: string
+  readonly isPackaged: boolean
+}
+
+export function isDevelopmentMode({ isPackaged, environment }: HostSettings): boolean {
+  return !isPackaged || environment.NODE_ENV === 'development'
+}
+
+export function hasDeveloperTools({ environment }: HostSettings): boolean {
+  return environment.ORVANTA_DESKTOP_DEVTOOLS === '1'
+}
+
+/** The settings of the build; it may have none. */
+export function packagedBuildEnvironment({ applicationFolder }: HostSettings): JsonObject {
+  try {
+    const text = readFileSync(join(applicationFolder, 'src', 'build-env.local.json'), 'utf8')
+    const value: unknown = JSON.parse(text)
+    return isJsonObject(value) ? value : {}
+  } catch {
+    return {}
+  }
+}

@@ -1,0 +1,39 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { type HostSettings, isDevelopmentMode } from './host-settings'
+import { isLoopbackHost } from './is-loopback-host'
+import { parseUrl } from './parse-url'
+
+/** The address of the local pages. */
+export const APP_ORIGIN = 'orvanta://app'
+
+/** A development server that the pages come from in place of the built files. */
+export function configuredDevelopmentRendererUrl(settings: HostSettings): URL | undefined {
+  const address = settings.environment.ORVANTA_DESKTOP_RENDERER_URL
+  if (!address || !isDevelopmentMode(settings)) return undefined
+  const url = parseUrl(address)
+  return url?.protocol === 'http:' && isLoopbackHost(url.hostname) ? url : undefined
+}
+
+export function rendererMode(settings: HostSettings): 'packaged' | 'development' {
+  return configuredDevelopmentRendererUrl(settings) ? 'development' : 'packaged'
+}
+
+/** The address of a local page; a path that leads elsewhere gives the first page. */
+export function localStartUrl(settings: HostSettings, path = '/index'): string {
+  const target = parseUrl(path, APP_ORIGIN)
+  const isLocal = target && isAppPage(target) && target.pathname.startsWith('/')
+  const page = isLocal ? target.pathname + target.search : '/index'
+  const developmentUrl = configuredDevelopmentRendererUrl(settings)
+  return (developmentUrl?.origin ?? APP_ORIGIN) + page
+}
+
+export function isAppPage(url: URL): boolean {
+  return url.protocol === 'orvanta:' && url.host === 'app'
+}
+
+/** The folder of the built pages. */
+export function rendererRootDir({ applicationFolder }: HostSettings): string {
+  const built = join(applicationFolder, 'renderer-dist')
+  return existsSync(join(built, 'index.html')) ? built : join(applicationFolder, 'renderer')
+}

@@ -1,0 +1,130 @@
+import type { UpdatePreparationReply } from '../../contract/updates'
+import { createChannelHandlers } from './bridge/channel-handlers'
+import { installHandlers } from './bridge/install-handlers'
+import { isTrustedSender } from './bridge/trusted-sender'
+import { createHost, type Host } from './create-host'
+import { createImageModels } from './image-models/create-image-models'
+import { holdQuitForImages } from './quit'
+import { runDetached } from './run-detached'
+import type { DesktopRuntime } from './runtime/desktop-runtime'
+import { answerAppRequest } from './scheme/app-protocol'
+import { createDeepLinks } from './session/deep-links'
+import { apiBaseUrl } from './settings/base-urls'
+import {
+  type Environment,
+  hasDeveloperTools,
+  isDevelopmentMode,
+  packagedBuildEnvironment,
+} from './settings/host-settings'
+import { localStartUrl } from './settings/local-pages'
+import { createUpdates } from './updates/create-updates'
+import { applicationMenuTemplate } from './window/application-menu'
+import type { MainWindow } from './window/main-window'
+
+const APP_USER_MODEL_ID = 'example.orvanta.desktop'
+
+export interface HostStart {
+  readonly runtime: DesktopRuntime
+  readonly environment: Environment
+  /** Holds the built pages and bridge script, the assets and the settings of the build. */
+  readonly applicationFolder: string
+}
+
+/** Starts the application; an instance that finds another one running hands over and ends. */
+export async function startHost(start: HostStart): Promise<void> {
+  const { runtime, environment, applicationFolder } = start
+  runtime.registerScheme('orvanta')
+  runtime.setAppUserModelId?.(APP_USER_MODEL_ID)
+  if (!(await runtime.requestSingleInstance())) {
+    runtime.quit()
+    return
+  }
+  runDetached('Registering for links', () => runtime.registerLinkHandler('orvanta'))
+
+  const links = createDeepLinks()
+  let mainWindow: MainWindow | undefined
+  runtime.on('second-instance', (launchArguments) => {
+    links.handleProtocolUrls(launchArguments)
+    mainWindow?.bringToFront()
+  })
+  runtime.on('open-link', (url) => links.handleProtocolUrls([url]))
+
+  await runtime.whenReady()
+  const host = createHost(runtime, {
+    environment,
+    applicationFolder,
+    isPackaged: runtime.isPackaged,
+  })
+  mainWindow = host.mainWindow
+  await openApplication(host)
+
+  links.start(runtime.launchArguments, (url) => {
+    if (!host.mainWindow.live) host.mainWindow.create({ skipInitialLoad: true })
+    runDetached('Signing in by a link', () => host.signIn.handleDesktopAuthCallback(url))
+  })
+  runtime.on('activate', () => {
+    if (!host.mainWindow.live) host.mainWindow.create()
+  })
+}
+
+async function openApplication(host: Host): Promise<void> {
+  const { runtime, settings, session, mainWindow, running } = host
+  const { userData: userDataFolder } = runtime.folders
+  runtime.on('all-windows-closed', () => {
+    if (runtime.platform !== 'darwin') runtime.quit()
+  })
+  const finishWork = holdQuitForImages(host)
+  installHandlers(runtime.bridge, settings, createChannelHandlers(host))
+  runtime.bridge.listen('desktop:update-install-prepared', (caller, reply) => {
+    if (!isTrustedSender(settings, caller)) return
+    running.updates?.settlePreparation(caller.windowId, reply as UpdatePreparationReply)
+  })
+
+  running.imageModels = startOrLeaveOff('The image models', () =>
+    createImageModels({
+      userDataFolder,
+      encryption: runtime.encryption,
+      wakeQueue: () => running.localImages?.wakeQueue(),
+    }),
+  )
+  await session.restorePersistedSessionCookies()
+  running.updates = startOrLeaveOff('The updates', () =>
+    createUpdates({
+      version: runtime.version,
+      isPackaged: runtime.isPackaged,
+      platform: runtime.platform,
+      userDataFolder,
+      apiBaseUrl: apiBaseUrl(settings),
+      settings: packagedBuildEnvironment(settings),
+      updater: runtime.updater,
+      mainWindow: () => mainWindow.live,
+      onStateChange: (state) => mainWindow.push('desktop:update-state', state),
+      beforeInstall: finishWork,
+    }),
+  )
+  runtime.handleScheme('orvanta', (request) => answerAppRequest(host.files, request))
+  runtime.answerPermissionRequests(() => false)
+  runtime.setApplicationMenu?.(
+    applicationMenuTemplate({
+      platform: runtime.platform,
+      hasDeveloperTools: hasDeveloperTools(settings) || isDevelopmentMode(settings),
+      openPage: (path) =>
+        runDetached('Opening a page', () => mainWindow.load(localStartUrl(settings, path))),
+    }),
+  )
+  mainWindow.create({ startPath: running.updates?.consumeResumePath() })
+  running.updates?.startScheduledChecks()
+  mainWindow.onFirstLoad(() =>
+    runDetached('The report of the update', () => running.updates?.reportSuccessfulRestart()),
+  )
+}
+
+/** A service that cannot start is off, and the rest of the application goes on without it. */
+function startOrLeaveOff<Service>(name: string, start: () => Service): Service | undefined {
+  try {
+    return start()
+  } catch (error) {
+    console.error(`${name} could not start and are off:`, error)
+    return undefined
+  }
+}
