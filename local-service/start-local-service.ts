@@ -2,13 +2,24 @@ import { join } from 'node:path'
 import { accountRoutes } from './accounts/account-routes'
 import { ensureDemoAccount } from './accounts/demo-account'
 import { answerRequests } from './answer-requests'
+import { assetRoutes } from './assets/asset-routes'
 import { type Control, createControl } from './control/control'
+import { controlRoutes } from './control/control-routes'
 import { createFaults } from './control/faults'
 import { createRequestLog } from './control/request-log'
+import { designerRoutes } from './designers/designer-routes'
 import { listen } from './http/listen'
 import { rememberAnswersIn } from './http/remembered-answers'
+import type { PictureRecipe } from './picture'
 import { projectRoutes } from './projects/project-routes'
 import { openRecords, saveRecords } from './records/records'
+import type { ServiceContext } from './records/service-context'
+import { usualSettings } from './records/settings'
+import { updateRoutes } from './updates/update-routes'
+import { keepDrawnPictures } from './variants/variant-picture'
+import { variantRoutes } from './variants/variant-routes'
+import { runByItself } from './workflow/run-by-itself'
+import { workflowRoutes } from './workflow/workflow-routes'
 
 export interface LocalServiceOptions {
   /** Where the records are kept; a start with the same folder goes on where the last one ended. */
@@ -32,13 +43,28 @@ export async function startLocalService({
   folder,
   apiPort = 5001,
   webPort = 5173,
+  automatic = false,
 }: LocalServiceOptions): Promise<LocalService> {
   const records = openRecords(folder)
+  const settings = usualSettings()
+  const context: ServiceContext = { folder, records, settings, now: () => new Date() }
   ensureDemoAccount(records)
   saveRecords(records)
+
   const log = createRequestLog()
   const faults = createFaults()
-  const routes = [...accountRoutes(records), ...projectRoutes(records)]
+  const control = createControl(context, log, faults)
+  const readPicture = keepDrawnPictures(folder, drawOnDemand)
+  const routes = [
+    ...accountRoutes(records),
+    ...designerRoutes(settings),
+    ...projectRoutes(context),
+    ...workflowRoutes(context),
+    ...assetRoutes(context),
+    ...variantRoutes(context, readPicture),
+    ...updateRoutes(settings),
+    ...controlRoutes(control),
+  ]
   const answerOnce = rememberAnswersIn(join(folder, 'answers'))
   const onRequest = answerRequests({ routes, records, log, faults, answerOnce })
 
@@ -47,14 +73,22 @@ export async function startLocalService({
     await api.close()
     throw failure
   })
+  const stopRunning = automatic ? runByItself(context) : () => {}
 
   return {
     apiUrl: api.url,
     webUrl: web.url,
-    control: createControl(records, log, faults),
+    control,
     async close() {
+      stopRunning()
       await Promise.all([api.close(), web.close()])
       saveRecords(records)
     },
   }
+}
+
+/** Fonts and renderer take longer to load than all the rest; the first picture waits for them. */
+async function drawOnDemand(recipe: PictureRecipe): Promise<Buffer> {
+  const { drawPicture } = await import('./pictures/draw-picture')
+  return drawPicture(recipe)
 }

@@ -1,31 +1,91 @@
+import { publicAccount } from '../accounts/account'
 import { DEMO_ACCOUNT_ID } from '../accounts/demo-account'
 import { sessionCookies, startSession } from '../accounts/sessions'
-import { type Records, saveRecords } from '../records/records'
+import { notFound } from '../http/refusal'
+import { isActive } from '../projects/job'
+import { type Runtime, runtimeOf } from '../projects/present-project'
+import type { ProjectRecord } from '../projects/project-record'
+import { saveRecords } from '../records/records'
+import type { ServiceContext } from '../records/service-context'
+import { serviceTime } from '../records/service-time'
+import type { Capabilities, Settings } from '../records/settings'
+import { endJob, type JobEnding } from '../workflow/end-job'
+import { stepWorkflow } from '../workflow/steps'
 import type { Drop, Failure, Faults } from './faults'
 import type { CallPattern, LoggedRequest, RequestLog } from './request-log'
+import { type ProjectSeed, seedProject } from './seed-project'
 
 /** How tests arrange the service and look into it. */
 export interface Control {
   /** Cookies, name to value, of the signed-in demo account. */
   createSession(): Record<string, string>
+  changeUser(changes: { display_name?: string; is_vip?: boolean; role?: 'user' | 'admin' }): void
+
+  /** The calls received since the last `clearRequests`, oldest first. */
   requests(pattern?: CallPattern): LoggedRequest[]
   clearRequests(): void
+  /** Each of these serves one call. */
   failNext(failure: Failure): void
   dropNext(drop: Drop): void
+  /** The next such call is worked on, but its answer waits for the returned function. */
   holdNext(pattern: CallPattern): () => void
+
+  seedProject(seed: ProjectSeed): Runtime
+  /** Moves the project's job on by one step. */
+  step(projectId: string): Runtime
+  /** Steps until the job waits for the user or has ended. */
+  finish(projectId: string): Runtime
+  endJob(projectId: string, ending: JobEnding): Runtime
+
+  change(
+    settings: Partial<Omit<Settings, 'capabilities'>> & { capabilities?: Partial<Capabilities> },
+  ): void
 }
 
-export function createControl(records: Records, log: RequestLog, faults: Faults): Control {
+export function createControl(context: ServiceContext, log: RequestLog, faults: Faults): Control {
+  const { records, settings } = context
+
   return {
     createSession() {
       const { cookieValue } = startSession(records, DEMO_ACCOUNT_ID)
       saveRecords(records)
       return sessionCookies(cookieValue)
     },
+    changeUser(changes) {
+      const account = records.accounts.get(DEMO_ACCOUNT_ID)!
+      const { display_name, is_vip, role } = { ...publicAccount(account), ...changes }
+      records.accounts.put({ ...account, displayName: display_name, isVip: is_vip, role })
+      saveRecords(records)
+    },
     requests: log.list,
     clearRequests: log.clear,
     failNext: faults.failNext,
     dropNext: faults.dropNext,
     holdNext: faults.holdNext,
+    seedProject: (seed) => kept(seedProject(context, DEMO_ACCOUNT_ID, seed)),
+    step: (projectId) => changed(projectId, (record) => stepWorkflow(context, record)),
+    finish: (projectId) =>
+      changed(projectId, (record) => {
+        while (isActive(record.job)) stepWorkflow(context, record)
+      }),
+    endJob: (projectId, ending) => changed(projectId, (record) => endJob(record, ending)),
+    change({ capabilities, ...others }) {
+      Object.assign(settings, others)
+      Object.assign(settings.capabilities, capabilities)
+    },
+  }
+
+  function changed(projectId: string, change: (record: ProjectRecord) => void): Runtime {
+    const record = records.projects.get(projectId)
+    if (!record) throw notFound(`project ${projectId}`)
+    change(record)
+    record.project.updated_at = serviceTime(context.now())
+    return kept(records.projects.put(record))
+  }
+
+  function kept(record: ProjectRecord): Runtime {
+    saveRecords(records)
+    // A copy, as a client gets it: later steps don't change it.
+    return structuredClone(runtimeOf(record, context))
   }
 }

@@ -1,28 +1,103 @@
-import type { Route } from '../http/route'
-import type { Records } from '../records/records'
+import { DESIGNERS } from '../designers/designer'
+import { jsonBody } from '../http/read-body'
+import type { Route, ServiceRequest } from '../http/route'
+import type { ServiceContext } from '../records/service-context'
+import { serviceTime } from '../records/service-time'
+import { editProject } from './edit-project'
+import { editPrompts } from './edit-prompts'
+import { newProject } from './new-project'
+import { ownProject } from './own-project'
+import { postMessage } from './post-message'
+import { publicProject } from './present-project'
+import type { ProjectRecord } from './project-record'
+import { selectDirection } from './select-direction'
 
-export function projectRoutes(records: Records): Route[] {
+/** Reading projects, and the changes that need no workflow. */
+export function projectRoutes(context: ServiceContext): Route[] {
+  const { records, now } = context
   return [
+    { method: 'GET', pattern: '/api/projects', handle: listProjects },
     {
       method: 'GET',
-      pattern: '/api/projects',
-      handle({ userId, query }) {
-        const page = Math.max(1, Number(query.get('page')) || 1)
-        const pageSize = Math.min(100, Math.max(1, Number(query.get('page_size')) || 10))
-        const own = records.projects
-          .all()
-          .filter((project) => project.ownerId === userId)
-          .sort((a, b) => b.updatedAt.localeCompare(a.updatedAt))
-        return {
-          data: {
-            items: own.slice((page - 1) * pageSize, page * pageSize),
-            page,
-            page_size: pageSize,
-            total: own.length,
-            total_pages: Math.ceil(own.length / pageSize),
-          },
-        }
-      },
+      pattern: '/api/projects/:id',
+      handle: (request) => ({ data: { project: publicProject(ownProject(records, request)) } }),
+    },
+    changing('PATCH', '/api/projects/:id', (record, body) => editProject(context, record, body)),
+    changing('POST', '/api/projects/:id/messages', (record, body) =>
+      postMessage(context, record, body),
+    ),
+    changing(
+      'PATCH',
+      '/api/projects/:id/directions/:directionId/image-plans',
+      (record, body, { directionId = '' }) => editPrompts(records, record, directionId, body),
+    ),
+    changing(
+      'POST',
+      '/api/projects/:id/directions/:directionId/select',
+      (record, _body, { directionId = '' }) => selectDirection(context, record, directionId),
+    ),
+    {
+      method: 'POST',
+      pattern: '/api/v2/layer-projects',
+      handle: ({ userId }) => ({
+        data: { project: publicProject(records.projects.put(newLayerProject(userId))) },
+      }),
     },
   ]
+
+  /** Holds only layer work; it gets its document with its first image. */
+  function newLayerProject(userId: string): ProjectRecord {
+    return newProject(context, userId, {
+      name: '图层编辑项目',
+      designer_id: DESIGNERS[0]!.id,
+      status: 'draft',
+      project_kind: 'layer_edit',
+    })
+  }
+
+  function listProjects({ userId, query }: ServiceRequest) {
+    const page = Math.max(1, Number(query.get('page')) || 1)
+    const pageSize = Math.min(100, Math.max(1, Number(query.get('page_size')) || 10))
+    const own = records.projects
+      .all()
+      .filter(({ ownerId }) => ownerId === userId)
+      .sort((a, b) => b.project.updated_at.localeCompare(a.project.updated_at))
+    return {
+      data: {
+        items: own.slice((page - 1) * pageSize, page * pageSize).map(listedProject),
+        page,
+        page_size: pageSize,
+        total: own.length,
+        total_pages: Math.ceil(own.length / pageSize),
+      },
+    }
+  }
+
+  function changing(
+    method: 'POST' | 'PATCH',
+    pattern: string,
+    change: (
+      record: ProjectRecord,
+      body: Record<string, unknown>,
+      params: Readonly<Record<string, string>>,
+    ) => void,
+  ): Route {
+    return {
+      method,
+      pattern,
+      handle(request) {
+        const record = ownProject(records, request)
+        change(record, jsonBody(request), request.params)
+        record.project.updated_at = serviceTime(now())
+        records.projects.put(record)
+        return { data: { project: publicProject(record) } }
+      },
+    }
+  }
+}
+
+/** The list leaves out what only the open project shows. */
+function listedProject({ project }: ProjectRecord) {
+  const { messages, directions, variants, generation_manifest, ...listed } = project
+  return listed
 }

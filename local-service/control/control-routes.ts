@@ -1,0 +1,35 @@
+import { Refusal } from '../http/refusal'
+import type { Route } from '../http/route'
+import { newId } from '../records/new-id'
+import type { Control } from './control'
+
+/** The control calls for tests in another process: a POST whose body lists the arguments. */
+export function controlRoutes(control: Control): Route[] {
+  const held = new Map<string, () => void>()
+  const members: Record<string, (...args: never[]) => unknown> = {
+    ...control,
+    holdNext(...args: Parameters<Control['holdNext']>) {
+      const id = newId('hold')
+      held.set(id, control.holdNext(...args))
+      return id
+    },
+    release(id: string) {
+      held.get(id)?.()
+      held.delete(id)
+    },
+  }
+  return [
+    {
+      method: 'POST',
+      pattern: '/__control/:name',
+      handle({ params, headers, body }) {
+        // Browsers name the page's origin here: no web page may steer the service.
+        if (headers.origin) throw new Refusal(403, 'FORBIDDEN', 'Not for web pages.')
+        const member = Object.hasOwn(members, params.name!) && members[params.name!]
+        if (!member) throw new Refusal(404, 'NOT_FOUND', `No control call ${params.name}.`)
+        const args = body.length > 0 ? JSON.parse(body.toString('utf8')) : []
+        return { data: member(...(args as never[])) }
+      },
+    },
+  ]
+}

@@ -1,0 +1,11 @@
+import type { Records } from './records'
+import type { Settings } from './settings'
+
+/** What the service's operations work on. */
+export interface ServiceContext {
+  /** Holds the records and the bytes of files. */
+  folder: string
+  records: Records
+  settings: Settings
+  now(): Date
+}

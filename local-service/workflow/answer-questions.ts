@@ -1,0 +1,47 @@
+import { textField, textListField } from '../http/read-fields'
+import { Refusal } from '../http/refusal'
+import { applyImageSpec } from '../projects/freeze-manifest'
+import { readImageSpec } from '../projects/image-spec'
+import { newMessage } from '../projects/message'
+import type { ProjectRecord } from '../projects/project-record'
+import type { ServiceContext } from '../records/service-context'
+import { resumeIntake } from './new-job'
+
+export function answerQuestions(
+  context: ServiceContext,
+  record: ProjectRecord,
+  body: Record<string, unknown>,
+): void {
+  const text = textField(body, 'answer')
+  if (!text) throw new Refusal(400, 'ANSWER_MISSING', '请先填写补充信息。')
+  const assetIds = textListField(body, 'asset_ids')
+  record.briefAssetIds.push(...assetIds)
+  closeQuestions(context, record, body)
+  record.project.messages.push(
+    newMessage(context.now(), 'user', 'user_clarification', text, { assetIds }),
+  )
+}
+
+export function skipQuestions(
+  context: ServiceContext,
+  record: ProjectRecord,
+  body: Record<string, unknown>,
+): void {
+  closeQuestions(context, record, body)
+  record.intake.questionsSkipped = true
+  record.project.messages.push(
+    newMessage(context.now(), 'user', 'clarification_skipped', '跳过追问，直接出方案。'),
+  )
+}
+
+function closeQuestions(
+  { records }: ServiceContext,
+  record: ProjectRecord,
+  body: Record<string, unknown>,
+): void {
+  if (record.project.status !== 'waiting_clarification') {
+    throw new Refusal(409, 'NOT_WAITING', '这些问题已经处理过了。')
+  }
+  applyImageSpec(records, record, readImageSpec(body))
+  resumeIntake(record)
+}

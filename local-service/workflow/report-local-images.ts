@@ -1,0 +1,35 @@
+import { textField, textListField } from '../http/read-fields'
+import { Refusal } from '../http/refusal'
+import { checkManifest } from '../projects/freeze-manifest'
+import { newMessage } from '../projects/message'
+import type { ProjectRecord } from '../projects/project-record'
+import type { ServiceContext } from '../records/service-context'
+
+const TYPE = 'desktop_local_generation_complete'
+
+/** Notes that the images were made on the user's machine, which ends the commission too. */
+export function reportLocalImages(
+  { now }: ServiceContext,
+  record: ProjectRecord,
+  body: Record<string, unknown>,
+): void {
+  const { project } = record
+  const count = body.local_image_count
+  if (!Number.isInteger(count) || (count as number) < 1) {
+    throw new Refusal(400, 'IMAGE_COUNT_INVALID', '本机图片数量无效。')
+  }
+  if (body.expected_manifest_sha256 !== undefined) {
+    checkManifest(record, body.expected_manifest_sha256)
+  }
+  const assetIds = textListField(body, 'asset_ids')
+  const payload = {
+    local_image_count: count,
+    profile_name: textField(body, 'profile_name'),
+    model_id: textField(body, 'model_id'),
+  }
+  project.messages = project.messages.filter((message) => message.message_type !== TYPE)
+  project.messages.push(
+    newMessage(now(), 'designer', TYPE, '图片已在桌面端生成。', { assetIds, payload }),
+  )
+  project.status = 'delivered'
+}

@@ -1,0 +1,122 @@
+import { jsonBody } from '../http/read-body'
+import { notFound } from '../http/refusal'
+import type { Route, ServiceRequest } from '../http/route'
+import { ownProject } from '../projects/own-project'
+import { publicProject, runtimeOf } from '../projects/present-project'
+import type { ProjectRecord } from '../projects/project-record'
+import type { ServiceContext } from '../records/service-context'
+import { serviceTime } from '../records/service-time'
+import { answerQuestions, skipQuestions } from './answer-questions'
+import { chooseDesigner } from './choose-designer'
+import { cancelJob, retryJob } from './end-job'
+import { generateImages } from './generate-images'
+import { regenerateImage } from './regenerate-image'
+import { reportLocalImages } from './report-local-images'
+import { reviseImage } from './revise-image'
+import { startFromBrief } from './start-from-brief'
+
+type Change = (
+  record: ProjectRecord,
+  body: Record<string, unknown>,
+  params: Readonly<Record<string, string>>,
+) => void
+
+/** The calls that start a workflow or let it go on; each answers with the runtime. */
+export function workflowRoutes(context: ServiceContext): Route[] {
+  const { records } = context
+  const ofProject = (request: ServiceRequest) => ownProject(records, request)
+  const ofJob = (request: ServiceRequest) =>
+    ownRecord(request, ({ job }) => job?.id === request.params.id, '这个任务')
+  const ofVariant = (request: ServiceRequest) =>
+    ownRecord(
+      request,
+      ({ project }) => project.variants.some(({ id }) => id === request.params.id),
+      '这张图片',
+    )
+
+  return [
+    {
+      method: 'GET',
+      pattern: '/api/v2/projects/:id/runtime',
+      handle: (request) => ({ data: currentRuntime(context, ofProject(request)) }),
+    },
+    {
+      method: 'POST',
+      pattern: '/api/v2/projects/from-brief',
+      handle: (request) => ({
+        data: runtimeOf(startFromBrief(context, request.userId, jsonBody(request)), context),
+      }),
+    },
+    changing('/api/v2/projects/:id/designer-selection', ofProject, chooseDesigner),
+    changing('/api/v2/projects/:id/clarification/answer', ofProject, (record, body) =>
+      answerQuestions(context, record, body),
+    ),
+    changing('/api/v2/projects/:id/clarification/skip', ofProject, (record, body) =>
+      skipQuestions(context, record, body),
+    ),
+    changing('/api/v2/projects/:id/generate', ofProject, (record, body) =>
+      generateImages(context, record, body),
+    ),
+    changing(
+      '/api/v2/projects/:id/directions/:directionId/image-plans/:planIndex/regenerate',
+      ofProject,
+      (record, body, { directionId = '', planIndex }) =>
+        regenerateImage(context, record, { directionId, planIndex: Number(planIndex) }, body),
+    ),
+    changing('/api/v2/variants/:id/revise', ofVariant, (record, body, { id = '' }) =>
+      reviseImage(context, record, id, body),
+    ),
+    changing('/api/v2/jobs/:id/cancel', ofJob, cancelJob),
+    changing('/api/v2/jobs/:id/retry', ofJob, (record, body) => retryJob(context, record, body)),
+    {
+      method: 'POST',
+      pattern: '/api/projects/:id/local-generation/complete',
+      handle(request) {
+        const record = ofProject(request)
+        reportLocalImages(context, record, jsonBody(request))
+        return { data: { project: publicProject(keep(record)) } }
+      },
+    },
+  ]
+
+  function changing(
+    pattern: string,
+    find: (request: ServiceRequest) => ProjectRecord,
+    change: Change,
+  ): Route {
+    return {
+      method: 'POST',
+      pattern,
+      handle(request) {
+        const record = find(request)
+        change(record, jsonBody(request), request.params)
+        return { data: runtimeOf(keep(record), context) }
+      },
+    }
+  }
+
+  function keep(record: ProjectRecord): ProjectRecord {
+    record.project.updated_at = serviceTime(context.now())
+    return records.projects.put(record)
+  }
+
+  function ownRecord(
+    { userId }: ServiceRequest,
+    isMeant: (record: ProjectRecord) => boolean,
+    what: string,
+  ): ProjectRecord {
+    const record = records.projects.all().find((one) => one.ownerId === userId && isMeant(one))
+    if (!record) throw notFound(what)
+    return record
+  }
+}
+
+function currentRuntime(context: ServiceContext, record: ProjectRecord) {
+  const runtime = runtimeOf(record, context)
+  if (!context.settings.answerEarlierManifestOnce || !record.earlierManifest) return runtime
+  context.settings.answerEarlierManifestOnce = false
+  return {
+    ...runtime,
+    project: { ...runtime.project, generation_manifest: record.earlierManifest },
+  }
+}
