@@ -1,7 +1,8 @@
 // The gateway speaks the same protocol, but takes a size for one model only and no edge above its limit.
 const LAOZHANG_GPT_IMAGE_MAX_EDGE = 3840
 
-export function isLaozhangGptImageModel(baseUrl: string, modelId: string): boolean {
+export function isLaozhangGptImageModel(model: { baseUrl: string; modelId: string }): boolean {
+  const { baseUrl, modelId } = model
   return baseUrl.toLowerCase().includes('laozhang') && modelId.toLowerCase().includes('gpt-image')
 }
 
@@ -31,4 +32,21 @@ export function laozhangGptImagePrompt(
   return prompt.includes(requestedSize)
     ? prompt.replace(requestedSize, () => effectiveSize)
     : `${prompt} 按${effectiveSize}输出，保持原长宽比例。`
+}
+
+/** What the gateway is asked for in place of the size and the prompt of a request. */
+export function laozhangGptImageRequest(request: {
+  modelId: string
+  prompt: string
+  size: string
+  workflowManifestSha256?: string
+}): { prompt: string; size: string } {
+  const { modelId, prompt, workflowManifestSha256 } = request
+  const size = laozhangGptImageSupportsSize(modelId)
+    ? laozhangGptImageRequestSize(request.size)
+    : ''
+  return {
+    size,
+    prompt: laozhangGptImagePrompt(prompt, request.size, size, workflowManifestSha256),
+  }
 }

@@ -1,0 +1,305 @@
+import { EventEmitter } from 'node:events'
+import type {
+  LocalGeneration,
+  LocalImageItemStatus,
+  LocalImageJob,
+  LocalImageJobResult,
+  LocalImageKind,
+  LocalImageRequest,
+  RetryImageSpec,
+} from '../../../contract/local-images'
+import { replaceFile } from '../files/json-file-store'
+import type { ImageModelProfileRecord } from '../host-services'
+import { readPolicy, userLimit } from './concurrency-policy'
+import { createJob } from './create-job'
+import { isSettled, jobResult, publicJob } from './job-views'
+import { profileFingerprint } from './profile-fingerprint'
+import {
+  type LocalImageActor,
+  type LocalImageJobItem,
+  type LocalImageJobRecord,
+  type LocalImageSchedulerState,
+  loadQueue,
+  ownerKey,
+} from './queue-records'
+import { requeueItems } from './requeue-items'
+import type { LocalImageSchedulerOptions } from './scheduler-options'
+import { errorText, settleAfterRestart, settleFailure, settleSuccess } from './settle-item'
+
+export { ownerKey, profileFingerprint }
+
+interface QueuedItem {
+  job: LocalImageJobRecord
+  item: LocalImageJobItem
+}
+
+const DEFAULT_CAPACITY = 32
+const DEFAULT_PROFILE_LIMIT = 3
+const DEFAULT_DRAIN_MS = 310_000
+
+/**
+ * The durable queue of local images. Its writes are synchronous on purpose: an item's start is on
+ * disk before its request is sent, so that after a crash no request is ever sent twice.
+ */
+export class LocalImageScheduler extends EventEmitter<{
+  changed: [job: LocalImageJob, owner: string]
+}> {
+  readonly #options: LocalImageSchedulerOptions
+  readonly #state: LocalImageSchedulerState
+  #isStopped = false
+
+  constructor(options: LocalImageSchedulerOptions) {
+    super()
+    // Every waiting caller listens.
+    this.setMaxListeners(0)
+    this.#options = options
+    this.#state = loadQueue(options.filePath)
+    for (const { item } of this.#items()) settleAfterRestart(item, this.#recoverResults(item))
+    try {
+      this.#persist()
+    } catch (error) {
+      // The next start settles the items again; until then nothing runs without a written record.
+      console.error('The queue of local images could not be saved', error)
+    }
+  }
+
+  get actor(): LocalImageActor | undefined {
+    return this.#state.lastActor ?? undefined
+  }
+
+  owns(owner: string | undefined): boolean {
+    return this.actor !== undefined && ownerKey(this.actor) === owner
+  }
+
+  /** Binds the queue to a user, or to none; the waiting items of the user before are paused. */
+  setActor(actor: LocalImageActor | undefined, policy?: unknown): void {
+    const owner = actor && ownerKey(actor)
+    const paused = this.#items('queued').filter(
+      ({ job }) => job.owner !== owner && this.owns(job.owner),
+    )
+    for (const { job, item } of paused) {
+      item.status = 'paused'
+      job.updatedAt = this.#timestamp()
+    }
+    for (const job of new Set(paused.map(({ job }) => job))) this.#announce(job)
+
+    this.#state.lastActor = actor ?? null
+    const limit = readPolicy(policy, this.#now())
+    if (owner && limit) this.#state.policies[owner] = limit
+    this.#persist()
+    this.pump()
+  }
+
+  submit(request: LocalImageRequest, kind: LocalImageKind = 'generation'): LocalImageJob {
+    const { actor } = this
+    if (!actor) throw new Error('请先登录后生成图片。')
+    if (this.#isStopped) throw new Error('客户端正在退出，任务暂不派发。')
+    const existing = this.#ownedJobs().find(
+      (job) => job.kind === 'generation' && job.projectId === request.projectId,
+    )
+    if (kind === 'generation' && existing) return publicJob(existing)
+    const profile = this.#options.readProfile(request.profileId)
+    if (!profile?.enabled) throw new Error('请先启用本机图片模型。')
+
+    const job = createJob({
+      request,
+      kind,
+      actor,
+      profile,
+      createdAt: this.#timestamp(),
+      nextSequence: () => ++this.#state.sequence,
+    })
+    this.#state.jobs.push(job)
+    try {
+      this.#changed(job)
+    } catch (error) {
+      this.#state.jobs.splice(this.#state.jobs.indexOf(job), 1)
+      throw error
+    }
+    this.pump()
+    return publicJob(job)
+  }
+
+  /** Queues paused items again; a retry takes failed and canceled ones too. */
+  resume(jobId: string, retry = false, imageSpec?: RetryImageSpec): LocalImageJob {
+    const job = this.#ownedJob(jobId)
+    const profile = this.#options.readProfile(job.profileId)
+    if (!profile?.enabled) throw new Error('请先启用此任务的模型配置。')
+    job.fingerprint = profileFingerprint(profile)
+    requeueItems(job, { retry, imageSpec })
+    return this.#changedByUser(job)
+  }
+
+  /** Running items run on: their requests are with the model service already. */
+  cancel(jobId: string): LocalImageJob {
+    const job = this.#ownedJob(jobId)
+    for (const item of job.items) {
+      if (item.status === 'queued' || item.status === 'paused') item.status = 'canceled'
+    }
+    return this.#changedByUser(job)
+  }
+
+  list(projectId?: string): LocalImageJob[] {
+    return this.#ownedJobs()
+      .filter((job) => !projectId || job.projectId === projectId)
+      .map(publicJob)
+  }
+
+  get(jobId: string): LocalImageJob {
+    return publicJob(this.#ownedJob(jobId))
+  }
+
+  /** Resolves once no item of the job waits or runs. */
+  async wait(jobId: string): Promise<LocalImageJobResult> {
+    const job = this.#ownedJob(jobId)
+    await this.#until(() => isSettled(job))
+    return jobResult(job)
+  }
+
+  /** Starts nothing more and waits for what runs. */
+  async drain(timeoutMs = DEFAULT_DRAIN_MS): Promise<void> {
+    this.#isStopped = true
+    try {
+      this.#persist()
+    } catch (error) {
+      // What runs still has to be waited for.
+      console.error('The queue of local images could not be saved', error)
+    }
+    await this.#until(() => this.#items('running').length === 0, timeoutMs)
+  }
+
+  /** Starts whatever may start now, in the order of submission. */
+  pump(): void {
+    if (this.#isStopped) return
+    const running = this.#items('running')
+    const countRunning = (has: (job: LocalImageJobRecord) => boolean) =>
+      running.filter(({ job }) => has(job)).length
+
+    for (const next of this.#items('queued')) {
+      const { owner, profileId, fingerprint } = next.job
+      if (!this.owns(owner)) continue
+      // Whatever holds back one item holds back all later ones: nobody is overtaken.
+      if (running.length >= (this.#options.capacity ?? DEFAULT_CAPACITY)) return
+      const profile = this.#options.readProfile(profileId)
+      if (!profile?.enabled || profileFingerprint(profile) !== fingerprint) {
+        this.#pause(next, '模型配置已变化，请检查后手动继续。')
+        return
+      }
+      const ownerLimit = userLimit(this.#state.policies[owner], this.#now())
+      const profileLimit = profile.maxConcurrentRequests ?? DEFAULT_PROFILE_LIMIT
+      if (countRunning((job) => job.owner === owner) >= ownerLimit) return
+      if (countRunning((job) => job.profileId === profileId) >= profileLimit) return
+      if (!this.#start(next, structuredClone(profile))) return
+      running.push(next)
+    }
+  }
+
+  #start({ job, item }: QueuedItem, profile: ImageModelProfileRecord): boolean {
+    item.status = 'running'
+    try {
+      this.#persist()
+    } catch (error) {
+      this.#isStopped = true
+      item.status = 'paused'
+      item.error = `任务保存失败，请检查本机存储后重启继续：${errorText(error)}`
+      this.#announce(job)
+      return false
+    }
+    setImmediate(() => this.#run({ job, item }, profile))
+    this.#announce(job)
+    return true
+  }
+
+  async #run({ job, item }: QueuedItem, profile: ImageModelProfileRecord): Promise<void> {
+    const { owner, apiOrigin, kind } = job
+    const marks = { taskItemId: item.id, taskOwner: owner, taskApiOrigin: apiOrigin }
+    try {
+      const { items } = await this.#options.execute({ ...item.input, ...marks }, kind, profile)
+      settleSuccess(item, items)
+    } catch (error) {
+      settleFailure(item, error, this.#recoverResults(item))
+    }
+    this.#changedOrStop({ job, item })
+    this.pump()
+  }
+
+  #pause({ job, item }: QueuedItem, reason: string): void {
+    item.status = 'paused'
+    item.error = reason
+    this.#changedOrStop({ job, item })
+  }
+
+  #until(isReached: () => boolean, timeoutMs?: number): Promise<void> {
+    return new Promise((resolve) => {
+      const check = () => isReached() && finish()
+      const finish = () => {
+        clearTimeout(timer)
+        this.off('changed', check)
+        resolve()
+      }
+      const timer = timeoutMs === undefined ? undefined : setTimeout(finish, timeoutMs)
+      this.on('changed', check)
+      check()
+    })
+  }
+
+  #changedByUser(job: LocalImageJobRecord): LocalImageJob {
+    this.#changed(job)
+    this.pump()
+    return publicJob(job)
+  }
+
+  #changedOrStop({ job, item }: QueuedItem): void {
+    try {
+      this.#changed(job)
+    } catch (error) {
+      this.#isStopped = true
+      item.error = `任务状态保存失败，已停止派发；请检查本机存储：${errorText(error)}`
+      this.#announce(job)
+    }
+  }
+
+  #changed(job: LocalImageJobRecord): void {
+    job.updatedAt = this.#timestamp()
+    this.#persist()
+    this.#announce(job)
+  }
+
+  #announce(job: LocalImageJobRecord): void {
+    this.emit('changed', publicJob(job), job.owner)
+  }
+
+  #persist(): void {
+    const { filePath } = this.#options
+    if (filePath) replaceFile(filePath, JSON.stringify(this.#state))
+  }
+
+  /** In the order of their sequence numbers, since jobs are kept in the order of submission. */
+  #items(status?: LocalImageItemStatus): QueuedItem[] {
+    return this.#state.jobs.flatMap((job) =>
+      job.items.filter((item) => !status || item.status === status).map((item) => ({ job, item })),
+    )
+  }
+
+  #ownedJobs(): LocalImageJobRecord[] {
+    return this.#state.jobs.filter(({ owner }) => this.owns(owner))
+  }
+
+  #ownedJob(jobId: string): LocalImageJobRecord {
+    const job = this.#ownedJobs().find(({ id }) => id === jobId)
+    if (!job) throw new Error('找不到当前账号的本机任务。')
+    return job
+  }
+
+  #recoverResults(item: LocalImageJobItem): LocalGeneration[] {
+    return this.#options.recoverResults?.(item.id) ?? []
+  }
+
+  #now(): number {
+    return this.#options.now?.() ?? Date.now()
+  }
+
+  #timestamp(): string {
+    return new Date(this.#now()).toISOString()
+  }
+}

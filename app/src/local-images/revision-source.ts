@@ -1,0 +1,49 @@
+import { readFile } from 'node:fs/promises'
+import { lookup } from 'mrmime'
+import type { LocalImageRequest } from '../../../contract/local-images'
+import { imageExtensionFromMime } from '../files/image-extension'
+import { safeFileName } from '../files/safe-file-name'
+import type { ExecutionDeps } from './execution-deps'
+import type { ImageFile } from './image-form'
+
+/** The image to revise: one saved on this machine, else the picture that the request carries. */
+export interface RevisionSource extends ImageFile {
+  projectId: string
+  sourceImageId: string
+}
+
+const IMAGE_MIME_TYPE = /^image\/(png|jpeg|webp|gif|avif|heic|heif)$/
+
+export async function localRevisionSource(
+  request: LocalImageRequest,
+  { savedImages, service }: Pick<ExecutionDeps, 'savedImages' | 'service'>,
+): Promise<RevisionSource> {
+  const saved = savedImages.find(request.sourceImageId)
+  if (saved) {
+    return {
+      bytes: await readFile(saved.filePath),
+      mimeType: lookup(saved.filePath) ?? 'image/png',
+      fileName: saved.fileName || 'source.png',
+      projectId: saved.projectId,
+      sourceImageId: saved.id,
+    }
+  }
+  const dataUrl = request.sourceImageDataUrl?.trim() ?? ''
+  if (!/^data:image\/[^;,]+;base64,/i.test(dataUrl)) {
+    throw new Error('只能修改桌面端已登记的本地图片，或可读取的服务器候选图。')
+  }
+  // The reader holds the rules for pictures that pages hand over: their types and their size.
+  const payload = await service.imageToDataUrl(dataUrl)
+  const wantedType = request.sourceImageMimeType?.toLowerCase() ?? ''
+  const mimeType = IMAGE_MIME_TYPE.test(wantedType) ? wantedType : payload.mimeType
+  return {
+    bytes: Buffer.from(payload.dataUrl.slice(payload.dataUrl.indexOf(',') + 1), 'base64'),
+    mimeType,
+    fileName: safeFileName(
+      request.sourceImageFileName || `source${imageExtensionFromMime(mimeType)}`,
+      'source.png',
+    ),
+    projectId: request.projectId || 'local',
+    sourceImageId: request.sourceImageId ?? '',
+  }
+}
