@@ -1,0 +1,135 @@
+import { type CSSProperties, type Ref, useRef } from 'react'
+import type { ImageModelProfile } from '../../../contract/image-models'
+import { resolveMediaUrl } from '../../shell/desktop-client/media-url'
+import { MessageLine } from '../../ui/marks'
+import type { ProjectAsset } from '../records/project-asset'
+import './agent-composer-zone.css'
+import { AttachmentFileInput } from './attachment-file-input'
+import { AttachmentUploadDock } from './attachment-upload-dock'
+import { ComposerResizeHandle } from './composer-resize-handle'
+import { DesignComposer } from './design-composer'
+import {
+  ImageSpecControl,
+  type ImageSpecControlCount,
+  type ImageSpecControlImage,
+} from './image-spec-control'
+import type { ModelChoice } from './model-choice'
+import { ModelPicker } from './model-picker'
+import { SendButton } from './send-button'
+import type { AttachmentUploadQueue } from './use-attachment-upload-queue'
+
+interface AgentComposerZoneProps {
+  /** Given inside the annotation editor, which then sends in the page's place. */
+  annotationEditor?: { exporting: boolean; canSubmit: boolean; submit: () => void }
+  projectOpen: boolean
+  text: string
+  onTextChange: (text: string) => void
+  inputRef?: Ref<HTMLTextAreaElement>
+  inputDisabled: boolean
+  placeholder: string
+  onSend: () => void
+  sendDisabled: boolean
+  /** An answer or an upload is awaited. */
+  processing: boolean
+  assets: readonly ProjectAsset[]
+  uploads: AttachmentUploadQueue
+  onRemoveAsset: (id: string) => void
+  /** Left out while the user may not edit layers. */
+  onLayerEdit?: (asset: ProjectAsset) => void
+  layerEditPendingId?: string
+  apiBaseUrl: string
+  image: ImageSpecControlImage
+  count: ImageSpecControlCount
+  onUnsupported4k: () => void
+  modelChoice: ModelChoice
+  /** Only those that can be used. */
+  modelProfiles: readonly ImageModelProfile[]
+  onModelChange: (choice: ModelChoice) => void
+  height: number
+  onHeightChange: (height: number) => void
+}
+
+/** The composer at the foot of the workspace's conversation. */
+export function AgentComposerZone(props: AgentComposerZoneProps) {
+  const { annotationEditor, projectOpen, uploads, height } = props
+  const fileInput = useRef<HTMLInputElement>(null)
+
+  function submit() {
+    if (uploads.busy) return
+    if (annotationEditor) annotationEditor.submit()
+    else props.onSend()
+  }
+
+  return (
+    <div
+      className={`agent-composer-zone design-composer ${annotationEditor ? 'in-annotation-editor' : ''}`}
+      style={{ '--agent-composer-height': `${height}px` } as CSSProperties}
+    >
+      <ComposerResizeHandle
+        height={height}
+        least={148}
+        largest={360}
+        step={16}
+        onResize={props.onHeightChange}
+      />
+      <DesignComposer
+        className="desktop-design-composer agent-composer design-composer"
+        attachmentLayout={annotationEditor && 'contained'}
+        value={props.text}
+        onChange={props.onTextChange}
+        onSubmit={(event) => {
+          event.preventDefault()
+          submit()
+        }}
+        inputLabel={projectOpen ? '补充信息或修改意见' : 'Brief 内容'}
+        inputRef={props.inputRef}
+        inputDisabled={props.inputDisabled}
+        placeholder={props.placeholder}
+        onFiles={(files) => {
+          if (!annotationEditor?.exporting) uploads.enqueue(files)
+        }}
+        attachments={
+          <AttachmentUploadDock
+            assets={props.assets}
+            uploading={uploads.busy}
+            onUpload={() => fileInput.current?.click()}
+            onRemove={props.onRemoveAsset}
+            onLayerEdit={props.onLayerEdit}
+            layerEditPendingId={props.layerEditPendingId}
+            resolveAssetUrl={(asset) =>
+              resolveMediaUrl(asset.thumbnail_url || asset.url, props.apiBaseUrl)
+            }
+          />
+        }
+      >
+        {uploads.error && (
+          <div className="composer-upload-error">
+            <MessageLine tone="bad" bare>
+              {uploads.error}
+            </MessageLine>
+          </div>
+        )}
+        <AttachmentFileInput ref={fileInput} onFiles={uploads.enqueue} />
+        <div className="composer-bar">
+          <ImageSpecControl
+            image={props.image}
+            count={props.count}
+            onUnsupported4k={props.onUnsupported4k}
+          />
+          <div className="composer-bar-end">
+            <ModelPicker
+              value={props.modelChoice}
+              profiles={props.modelProfiles}
+              onChange={props.onModelChange}
+            />
+            <SendButton
+              label={projectOpen ? '发送消息' : '发送 Brief'}
+              processing={props.processing || annotationEditor?.exporting}
+              disabled={props.sendDisabled || annotationEditor?.canSubmit === false}
+            />
+          </div>
+        </div>
+      </DesignComposer>
+    </div>
+  )
+}

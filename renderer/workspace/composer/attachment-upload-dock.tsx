@@ -1,0 +1,135 @@
+import { FileText, Layers, type LucideIcon, Plus, X } from 'lucide-react'
+import type { CSSProperties } from 'react'
+import { Icon } from '../../ui/icon'
+import { Tooltip } from '../../ui/tooltip'
+import type { ProjectAsset } from '../records/project-asset'
+import { assetExtensionLabel, assetTypeLabel, isImageAsset } from './attachment-kinds'
+import './attachment-upload-dock.css'
+
+interface AttachmentUploadDockProps {
+  assets: readonly ProjectAsset[]
+  uploading: boolean
+  onUpload: () => void
+  onRemove: (id: string) => void
+  onLayerEdit?: (asset: ProjectAsset) => void
+  /** The asset that the layer editor is being opened for. */
+  layerEditPendingId?: string
+  resolveAssetUrl: (asset: ProjectAsset) => string
+}
+
+/** The attached files as a hand of cards, and the button that adds more. */
+export function AttachmentUploadDock(props: AttachmentUploadDockProps) {
+  const { assets, uploading, onUpload } = props
+  return (
+    <div className="attachment-dock" data-empty={assets.length === 0}>
+      {assets.length > 0 && (
+        <ul
+          className="attachment-stack"
+          aria-label="已上传素材"
+          style={{ '--attachment-count': assets.length } as CSSProperties}
+        >
+          {assets.map((asset, index) => (
+            <AttachmentCard
+              key={asset.id}
+              {...props}
+              asset={asset}
+              style={cardStyle(index, assets.length)}
+            />
+          ))}
+        </ul>
+      )}
+      <Tooltip text="添加素材">
+        <button
+          type="button"
+          className={assets.length === 0 ? 'attachment-add ov-crop-marks' : 'attachment-add'}
+          aria-label="添加素材"
+          disabled={uploading}
+          onClick={onUpload}
+        >
+          <Icon of={Plus} size={assets.length === 0 ? 'ordinary' : 'small'} />
+        </button>
+      </Tooltip>
+      {uploading && (
+        <span className="attachment-state" role="status">
+          上传中...
+        </span>
+      )}
+    </div>
+  )
+}
+
+/** The cards fan out around the middle of the hand; the first lies on top. */
+function cardStyle(index: number, count: number): CSSProperties {
+  const fromMiddle = index - (count - 1) / 2
+  const gaps = Math.max(1, count - 1)
+  return {
+    '--attachment-index': index,
+    '--attachment-angle': `${fromMiddle * Math.min(10, 20 / gaps)}deg`,
+    '--attachment-offset': `${Math.abs(fromMiddle) * Math.min(3, 6 / gaps)}px`,
+    zIndex: count - index,
+  } as CSSProperties
+}
+
+interface AttachmentCardProps extends AttachmentUploadDockProps {
+  asset: ProjectAsset
+  style: CSSProperties
+}
+
+function AttachmentCard({
+  asset,
+  style,
+  onRemove,
+  onLayerEdit,
+  layerEditPendingId,
+  resolveAssetUrl,
+}: AttachmentCardProps) {
+  const name = asset.file_name || assetTypeLabel(asset)
+  const picture = isImageAsset(asset)
+  return (
+    <li className="attachment-card" style={style}>
+      {picture ? (
+        <img src={resolveAssetUrl(asset) || undefined} alt={name} draggable={false} />
+      ) : (
+        <span className="attachment-file">
+          <Icon of={FileText} />
+          {assetExtensionLabel(asset)}
+        </span>
+      )}
+      <span className="attachment-actions">
+        {onLayerEdit && picture && !asset.id.startsWith('revision:') && (
+          <CardAction
+            icon={Layers}
+            label={`图层编辑 ${name}`}
+            tooltip="图层编辑"
+            disabled={layerEditPendingId === asset.id}
+            onClick={() => onLayerEdit(asset)}
+          />
+        )}
+        <CardAction
+          icon={X}
+          label={`移除 ${name}`}
+          tooltip="移除"
+          onClick={() => onRemove(asset.id)}
+        />
+      </span>
+    </li>
+  )
+}
+
+interface CardActionProps {
+  icon: LucideIcon
+  label: string
+  tooltip: string
+  disabled?: boolean
+  onClick: () => void
+}
+
+function CardAction({ icon, label, tooltip, disabled, onClick }: CardActionProps) {
+  return (
+    <Tooltip text={tooltip}>
+      <button type="button" aria-label={label} disabled={disabled} onClick={onClick}>
+        <Icon of={icon} size="chevron" />
+      </button>
+    </Tooltip>
+  )
+}

@@ -1,0 +1,103 @@
+import { Images } from 'lucide-react'
+import { type SyntheticEvent, useRef } from 'react'
+import { CheckBox, Slider } from '../../ui/choices'
+import { Popover } from '../../ui/popover'
+import { Tooltip } from '../../ui/tooltip'
+import type { ImageSpecControlCount } from './image-spec-control'
+import { placeComposerPopover } from './place-composer-popover'
+import { TriggerChip } from './trigger-chip'
+import { useFocusOnOpen } from './use-focus-on-open'
+
+const LOCKED = '提示词已生成，不能修改图片张数'
+
+interface ImageCountChipProps {
+  count: ImageSpecControlCount
+  open: boolean
+  onToggle: () => void
+  onClose: () => void
+}
+
+export function ImageCountChip({ count, open, onToggle, onClose }: ImageCountChipProps) {
+  const chip = useRef<HTMLButtonElement>(null)
+  const text = count.value === 'auto' ? '自动' : `${count.value}张`
+  const button = (
+    <TriggerChip
+      ref={chip}
+      icon={Images}
+      open={open}
+      chevron={!count.locked}
+      disabled={count.disabled}
+      aria-label={`生成图片数量：${text}${count.locked ? `，${LOCKED}` : ''}`}
+      onClick={onToggle}
+    >
+      {text}
+    </TriggerChip>
+  )
+  return (
+    <>
+      {count.locked ? <Tooltip text={LOCKED}>{button}</Tooltip> : button}
+      {open && (
+        <Popover
+          opener={chip}
+          onClose={onClose}
+          label="生成张数设置"
+          content="controls"
+          width={260}
+          place={placeCountPopover}
+        >
+          <ImageCountForm count={count} />
+        </Popover>
+      )}
+    </>
+  )
+}
+
+const placeCountPopover = (panel: HTMLElement, opener: HTMLElement) =>
+  placeComposerPopover(panel, opener, 'center')
+
+function ImageCountForm({ count }: { count: ImageSpecControlCount }) {
+  const form = useFocusOnOpen('input:not(:disabled)')
+  const moved = useRef(false)
+  const wanted = count.value === 'auto' ? count.lastManual : count.value
+  const shown = Math.max(1, Math.min(count.maximum, wanted))
+
+  function commit(event: SyntheticEvent<HTMLInputElement>) {
+    moved.current = false
+    count.onCommit(event.currentTarget.valueAsNumber)
+  }
+  // Passing the slider with the Tab key must not turn "auto" into a number.
+  function commitWhenMoved(event: SyntheticEvent<HTMLInputElement>) {
+    if (moved.current) commit(event)
+  }
+
+  return (
+    <div ref={form} className="image-count-form">
+      <strong>{count.value === 'auto' ? '自动' : `${shown} 张`}</strong>
+      <CheckBox
+        id="agent-target-count-auto"
+        size="compact"
+        checked={count.value === 'auto'}
+        disabled={count.disabled || count.pending}
+        onChange={(event) => count.onAutoChange(event.target.checked)}
+      >
+        自动
+      </CheckBox>
+      <Slider
+        id="agent-target-count-range"
+        aria-label="生成图片张数滑杆"
+        min={1}
+        max={count.maximum}
+        value={shown}
+        disabled={count.disabled}
+        onChange={(event) => {
+          moved.current = true
+          count.onChange(event.target.valueAsNumber)
+        }}
+        onPointerUp={commit}
+        onPointerCancel={commitWhenMoved}
+        onKeyUp={commitWhenMoved}
+        onBlur={commitWhenMoved}
+      />
+    </div>
+  )
+}

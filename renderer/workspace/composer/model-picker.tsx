@@ -1,0 +1,76 @@
+import { Cpu } from 'lucide-react'
+import { useRef, useState } from 'react'
+import type { ImageModelProfile } from '../../../contract/image-models'
+import { MenuRow } from '../../ui/menu-row'
+import { Popover } from '../../ui/popover'
+import { type ModelChoice, SERVER_MODEL } from './model-choice'
+import './model-picker.css'
+import { placeComposerPopover } from './place-composer-popover'
+import { TriggerChip } from './trigger-chip'
+import { useFocusOnOpen } from './use-focus-on-open'
+
+interface ModelPickerProps {
+  value: ModelChoice
+  /** Only those that can be used. */
+  profiles: readonly ImageModelProfile[]
+  onChange: (choice: ModelChoice) => void
+}
+
+const DEFAULT_MODEL = { id: SERVER_MODEL, name: '默认模型' }
+
+export function ModelPicker({ value, profiles, onChange }: ModelPickerProps) {
+  const [open, setOpen] = useState(false)
+  const chip = useRef<HTMLButtonElement>(null)
+  const models = [DEFAULT_MODEL, ...profiles]
+  return (
+    <>
+      <TriggerChip ref={chip} icon={Cpu} open={open} chevron onClick={() => setOpen(!open)}>
+        <span className="model-picker-name">
+          {models.find((model) => model.id === value)?.name ?? '本机模型'}
+        </span>
+      </TriggerChip>
+      {open && (
+        <Popover
+          opener={chip}
+          onClose={() => setOpen(false)}
+          label="选择图片模型"
+          width={240}
+          place={placeModelMenu}
+        >
+          <ModelMenu
+            models={models}
+            value={value}
+            onChoose={(choice) => {
+              setOpen(false)
+              chip.current?.focus()
+              onChange(choice)
+            }}
+          />
+        </Popover>
+      )}
+    </>
+  )
+}
+
+const placeModelMenu = (panel: HTMLElement, opener: HTMLElement) =>
+  placeComposerPopover(panel, opener, 'start')
+
+interface ModelMenuProps {
+  models: readonly { id: string; name: string }[]
+  value: ModelChoice
+  onChoose: (choice: ModelChoice) => void
+}
+
+function ModelMenu({ models, value, onChoose }: ModelMenuProps) {
+  const menu = useFocusOnOpen('[aria-checked="true"]')
+  return (
+    <div ref={menu} role="menu" aria-label="选择图片模型">
+      <h3 className="model-picker-title">选择图片模型</h3>
+      {models.map((model) => (
+        <MenuRow key={model.id} chosen={model.id === value} onClick={() => onChoose(model.id)}>
+          <span className="model-picker-name">{model.name}</span>
+        </MenuRow>
+      ))}
+    </div>
+  )
+}

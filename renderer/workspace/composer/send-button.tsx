@@ -1,0 +1,30 @@
+import { ArrowUp } from 'lucide-react'
+import { Button } from '../../ui/button'
+import { Icon } from '../../ui/icon'
+import { Tooltip } from '../../ui/tooltip'
+import './send-button.css'
+
+interface SendButtonProps {
+  label: string
+  disabled: boolean
+  /** What was sent, or a file, is still on its way. */
+  processing?: boolean
+}
+
+export function SendButton({ label, disabled, processing = false }: SendButtonProps) {
+  return (
+    <Tooltip text={label}>
+      <Button
+        kind="flame"
+        size="main"
+        type="submit"
+        className={processing ? 'composer-send is-processing' : 'composer-send'}
+        aria-label={label}
+        disabled={disabled}
+        busy={processing}
+      >
+        {!processing && <Icon of={ArrowUp} />}
+      </Button>
+    </Tooltip>
+  )
+}
