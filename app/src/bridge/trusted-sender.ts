@@ -1,8 +1,7 @@
 import type { BridgeCaller } from '../runtime/desktop-runtime'
 import type { HostSettings } from '../settings/host-settings'
-import { isAppPage } from '../settings/local-pages'
+import { isAllowedDevelopmentRendererUrl, isAppPage } from '../settings/local-pages'
 import { parseUrl } from '../settings/parse-url'
-import { isAllowedDevelopmentRendererUrl } from '../window/classify-url'
 
 /** Only the local pages may call the host, not all that the window may show. */
 export function isTrustedSender(settings: HostSettings, { url }: BridgeCaller): boolean {

@@ -1,6 +1,6 @@
+import { isRemoteUrl } from '../settings/base-urls'
 import type { HostSettings } from '../settings/host-settings'
 import { TRUSTED_STORAGE_DOMAINS } from '../settings/service-addresses'
-import { isRemoteUrl } from '../window/classify-url'
 import { protectedApiAssetPathForUrl } from './protected-file'
 
 /**

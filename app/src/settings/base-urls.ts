@@ -38,6 +38,12 @@ export function webBaseOrigin(settings: HostSettings): string {
   return new URL(webBaseUrl(settings)).origin
 }
 
+/** Whether the address belongs to the design service: its API or its web pages. */
+export function isRemoteUrl(settings: HostSettings, url: string): boolean {
+  const origin = parseUrl(url)?.origin
+  return origin === apiBaseOrigin(settings) || origin === webBaseOrigin(settings)
+}
+
 /** Plain http is for this machine and for the extra addresses only. */
 export function isAllowedApiBaseUrl(rawUrl: string, extra: readonly string[]): boolean {
   const url = parseUrl(rawUrl.trim())

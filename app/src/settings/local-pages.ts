@@ -15,6 +15,11 @@ export function configuredDevelopmentRendererUrl(settings: HostSettings): URL | 
   return url?.protocol === 'http:' && isLoopbackHost(url.hostname) ? url : undefined
 }
 
+export function isAllowedDevelopmentRendererUrl(settings: HostSettings, url: string): boolean {
+  const origin = configuredDevelopmentRendererUrl(settings)?.origin
+  return origin !== undefined && parseUrl(url)?.origin === origin
+}
+
 export function rendererMode(settings: HostSettings): 'packaged' | 'development' {
   return configuredDevelopmentRendererUrl(settings) ? 'development' : 'packaged'
 }

@@ -1,11 +1,7 @@
 import type { RuntimeWindow } from '../runtime/desktop-runtime'
+import { isRemoteUrl } from '../settings/base-urls'
 import type { HostSettings } from '../settings/host-settings'
-import {
-  isAllowedRendererUrl,
-  isRemoteAuthUrl,
-  isRemoteUrl,
-  isSafeExternalUrl,
-} from './classify-url'
+import { isAllowedRendererUrl, isRemoteAuthUrl, isSafeExternalUrl } from './classify-url'
 
 export interface NavigationRoads {
   readonly settings: HostSettings

@@ -1,0 +1,197 @@
+import type {
+  BridgeCaller,
+  BridgeHost,
+  DesktopRuntime,
+  MenuTemplate,
+  RuntimeEvents,
+  RuntimeFolders,
+  SchemeRequest,
+  StringEncryption,
+  WindowSettings,
+} from '../desktop-runtime'
+import { Listeners } from './listeners'
+import { MemoryCookies } from './memory-cookies'
+import { MemoryWindow } from './memory-window'
+
+type Events = { [Event in keyof RuntimeEvents]: RuntimeEvents[Event] }
+type Handler = Parameters<BridgeHost['handle']>[1]
+type SchemeHandler = (request: SchemeRequest) => Promise<Response>
+type Listener = Parameters<BridgeHost['listen']>[1]
+
+export interface MemoryRuntimeOptions {
+  readonly folder: string
+  readonly platform?: NodeJS.Platform
+  readonly isPackaged?: boolean
+  readonly launchArguments?: readonly string[]
+  readonly isFirstInstance?: boolean
+}
+
+/** A platform without windows or processes, for tests of the host. */
+export class MemoryRuntime implements DesktopRuntime {
+  readonly version = '1.2.3'
+  readonly isPackaged: boolean
+  readonly platform: NodeJS.Platform
+  readonly folders: RuntimeFolders
+  readonly launchArguments: readonly string[]
+
+  /** The steps of the start in the order in which the host took them. */
+  readonly steps: string[] = []
+  readonly windows: MemoryWindow[] = []
+  readonly openedOutside: string[] = []
+  readonly shownInFolder: string[] = []
+  menus: readonly MenuTemplate[] = []
+  hasEnded = false
+  /** What the user answers in the next dialogs; null cancels. */
+  chosenPath: string | null = null
+  dialogs: { title: string; proposedPath?: string }[] = []
+  answerPermission = (_permission: string): boolean => true
+  encryptionIsAvailable = true
+
+  readonly cookies = new MemoryCookies()
+  readonly encryption: StringEncryption = {
+    isAvailable: () => this.encryptionIsAvailable,
+    encrypt: (text) => Buffer.from(text).reverse(),
+    decrypt: (bytes) => Buffer.from(bytes).reverse().toString(),
+  }
+  readonly bridge: BridgeHost = {
+    handle: (channel, handler) => void this.#handlers.set(channel, handler),
+    listen: (channel, listener) => void this.#bridgeListeners.set(channel, listener),
+  }
+
+  readonly #isFirstInstance: boolean
+  readonly #listeners = new Listeners<Events>()
+  readonly #handlers = new Map<string, Handler>()
+  readonly #bridgeListeners = new Map<string, Listener>()
+  #answerScheme: SchemeHandler | undefined
+  #isReady = false
+  #becomeReady = (): void => {}
+  readonly #ready = new Promise<void>((resolve) => {
+    this.#becomeReady = resolve
+  })
+
+  constructor(options: MemoryRuntimeOptions) {
+    const { folder } = options
+    this.folders = { userData: folder, pictures: folder, downloads: folder }
+    this.platform = options.platform ?? 'linux'
+    this.isPackaged = options.isPackaged ?? false
+    this.launchArguments = options.launchArguments ?? []
+    this.#isFirstInstance = options.isFirstInstance ?? true
+  }
+
+  /** The newest window. */
+  get window(): MemoryWindow {
+    const window = this.windows.at(-1)
+    if (!window) throw new Error('The host has made no window.')
+    return window
+  }
+
+  becomeReady(): void {
+    this.#isReady = true
+    this.#becomeReady()
+  }
+
+  emit<Event extends keyof Events>(event: Event, ...details: Parameters<Events[Event]>): void {
+    this.#listeners.emit(event, ...details)
+  }
+
+  /** A page's call to the host. */
+  async call(channel: string, args: unknown[] = [], url = 'orvanta://app/index'): Promise<unknown> {
+    const handler = this.#handlers.get(channel)
+    if (!handler) throw new Error(`The host does not answer ${channel}.`)
+    return handler(this.#caller(url), ...args)
+  }
+
+  send(channel: string, payload: unknown, url = 'orvanta://app/index'): void {
+    this.#bridgeListeners.get(channel)?.(this.#caller(url), payload)
+  }
+
+  /** A page's request to the application's scheme. */
+  async request(url: string, headers: Record<string, string> = {}): Promise<Response> {
+    if (!this.#answerScheme) throw new Error('The host does not answer its scheme yet.')
+    const signal = new AbortController().signal
+    return this.#answerScheme({ url, method: 'GET', headers: new Headers(headers), signal })
+  }
+
+  registerScheme(scheme: string): void {
+    this.steps.push(`register scheme ${scheme}`)
+  }
+
+  async requestSingleInstance(): Promise<boolean> {
+    this.steps.push('request single instance')
+    return this.#isFirstInstance
+  }
+
+  async registerLinkHandler(scheme: string): Promise<void> {
+    this.steps.push(`register links ${scheme}`)
+  }
+
+  on<Event extends keyof RuntimeEvents>(event: Event, listener: RuntimeEvents[Event]): () => void {
+    return this.#listeners.on(event, listener)
+  }
+
+  isReady(): boolean {
+    return this.#isReady
+  }
+
+  whenReady(): Promise<void> {
+    return this.#ready
+  }
+
+  quit(): void {
+    let isCancelled = false
+    this.emit('before-quit', {
+      cancel: () => {
+        isCancelled = true
+      },
+    })
+    this.steps.push(isCancelled ? 'quit held back' : 'quit')
+    this.hasEnded ||= !isCancelled
+  }
+
+  handleScheme(scheme: string, handler: SchemeHandler): void {
+    this.steps.push(`answer scheme ${scheme}`)
+    this.#answerScheme = handler
+  }
+
+  createWindow(settings: WindowSettings): MemoryWindow {
+    this.steps.push('create window')
+    const window = new MemoryWindow(this.windows.length + 1, settings)
+    this.windows.push(window)
+    return window
+  }
+
+  answerPermissionRequests(answer: (permission: string) => boolean): void {
+    this.steps.push('answer permissions')
+    this.answerPermission = answer
+  }
+
+  setApplicationMenu(menus: readonly MenuTemplate[]): void {
+    this.steps.push('set menu')
+    this.menus = menus
+  }
+
+  async chooseFolder(_owner: unknown, options: { title: string }): Promise<string | null> {
+    this.dialogs.push(options)
+    return this.chosenPath
+  }
+
+  async chooseSaveFile(
+    _owner: unknown,
+    options: { title: string; proposedPath: string },
+  ): Promise<string | null> {
+    this.dialogs.push(options)
+    return this.chosenPath
+  }
+
+  async openExternal(url: string): Promise<void> {
+    this.openedOutside.push(url)
+  }
+
+  showInFolder(filePath: string): void {
+    this.shownInFolder.push(filePath)
+  }
+
+  #caller(url: string): BridgeCaller {
+    return { url, windowId: this.windows.at(-1)?.id }
+  }
+}
