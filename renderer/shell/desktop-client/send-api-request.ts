@@ -9,6 +9,7 @@ const NETWORK_FAILURE =
 
 /** Sends the request through the host; one that may safely run twice is repeated after a network failure. */
 export async function sendApiRequest(request: DesktopApiRequest): Promise<DesktopApiResponse> {
+  refuseDotSegments(request.path)
   const attempt = () =>
     withApiTimeout(
       getDesktopBridge()?.api.request(request) ??
@@ -19,6 +20,17 @@ export async function sendApiRequest(request: DesktopApiRequest): Promise<Deskto
   } catch (error) {
     if (!isIdempotentRequest(request) || !isRetryableRequestError(error)) throw error
     return attempt()
+  }
+}
+
+/**
+ * Ids come from the page's address too. Callers encode them, but "." and ".." survive encoding and
+ * would reach another call of the service.
+ */
+function refuseDotSegments(path: string): void {
+  const segments = path.replace(/[?#].*$/s, '').split('/')
+  if (segments.some((segment) => /^(?:\.|%2e){1,2}$/i.test(segment))) {
+    throw new DesktopApiError('INVALID_PATH', '请求地址无效。', 400)
   }
 }
 

@@ -11,6 +11,7 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import { Icon } from '../../ui/icon'
+import './window.css'
 import './toast.css'
 
 const AUTO_CLOSE_MS = 3000

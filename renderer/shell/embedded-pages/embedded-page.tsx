@@ -1,0 +1,100 @@
+import { CircleAlert } from 'lucide-react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { Button } from '../../ui/button'
+import { Icon } from '../../ui/icon'
+import { Spinner } from '../../ui/spinner'
+import { DesktopWindowFrame } from '../frame/desktop-window-frame'
+import { useDesktopEnvironment } from '../routes/desktop-environment'
+import { embedFrameUrl, urlOrigin } from './embed-frame-url'
+import { type EmbedMessage, readEmbedMessage } from './embed-message'
+import { createEmbedToken } from './embed-token'
+import './embedded-page.css'
+
+/** A page of the service's web site and the words around it. */
+export interface EmbeddedSite {
+  path: string
+  embed: string
+  sandbox: string
+  mainClassName: string
+  label: string
+  frameTitle: string
+  loading: string
+  opening: string
+  failed: string
+}
+
+interface EmbeddedPageProps {
+  site: EmbeddedSite
+  /** A message that carries this page's token; `ownFrame` tells whether it came out of its frame. */
+  onMessage: (message: EmbedMessage, event: MessageEvent, ownFrame: boolean) => void
+}
+
+export function EmbeddedPage({ site, onMessage }: EmbeddedPageProps) {
+  const [token] = useState(createEmbedToken)
+  const frame = useRef<HTMLIFrameElement>(null)
+  const { data: environment, isPending, refetch } = useDesktopEnvironment()
+  const webBase = environment?.webBaseUrl || environment?.apiBaseUrl || ''
+  const frameUrl = embedFrameUrl(webBase, site.path, site.embed, token)
+
+  const receive = useEffectEvent((event: MessageEvent) => {
+    const message = readEmbedMessage(event, urlOrigin(webBase), token)
+    if (!message) return
+    const ownFrame = event.source !== null && event.source === frame.current?.contentWindow
+    onMessage(message, event, ownFrame)
+  })
+  useEffect(() => {
+    const listener = (event: MessageEvent) => receive(event)
+    window.addEventListener('message', listener)
+    return () => window.removeEventListener('message', listener)
+  }, [])
+
+  return (
+    <DesktopWindowFrame mainClassName={site.mainClassName} showMainDragRegion={false}>
+      <section className="embedded-page" aria-label={site.label}>
+        {frameUrl && <SiteFrame key={frameUrl} ref={frame} url={frameUrl} site={site} />}
+        {!frameUrl && isPending && <Loading text={site.loading} />}
+        {!frameUrl && !isPending && (
+          <div className="embedded-page-state" role="alert">
+            <p className="embedded-page-failed">
+              <Icon of={CircleAlert} />
+              {site.failed}
+            </p>
+            <Button onClick={() => refetch()}>重试</Button>
+          </div>
+        )}
+      </section>
+    </DesktopWindowFrame>
+  )
+}
+
+interface SiteFrameProps {
+  url: string
+  site: EmbeddedSite
+  ref: React.Ref<HTMLIFrameElement>
+}
+
+function SiteFrame({ url, site, ref }: SiteFrameProps) {
+  const [loaded, setLoaded] = useState(false)
+  return (
+    <>
+      <iframe
+        ref={ref}
+        src={url}
+        title={site.frameTitle}
+        sandbox={site.sandbox}
+        referrerPolicy="strict-origin-when-cross-origin"
+        onLoad={() => setLoaded(true)}
+      />
+      {!loaded && <Loading text={site.opening} />}
+    </>
+  )
+}
+
+function Loading({ text }: { text: string }) {
+  return (
+    <div className="embedded-page-state ov-late" role="status">
+      <Spinner />
+      {text}
+    </div>
+  )
+}

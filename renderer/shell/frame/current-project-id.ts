@@ -1,0 +1,27 @@
+import type { Project } from '../../workspace/records/project'
+
+const BLANK_LAYER_PROJECT = /^\/agent\/layer-editor\/project\/([^/]+)\/?$/
+const LAYER_DOCUMENT = /^\/agent\/layer-editor\/([^/]+)\/?$/
+
+/** The project that the page at this location shows, if any. */
+export function currentProjectId(
+  location: { pathname: string; search: string },
+  projects: readonly Project[],
+): string | undefined {
+  const { pathname, search } = location
+  if (pathname === '/home/tools/layer-editor') return undefined
+  const named = new URLSearchParams(search).get('project_id')
+  if (named) return named
+  const blankProject = BLANK_LAYER_PROJECT.exec(pathname)
+  if (blankProject) return decoded(blankProject[1])
+  const documentId = decoded(LAYER_DOCUMENT.exec(pathname)?.[1])
+  return documentId && projects.find((project) => project.layer_document_id === documentId)?.id
+}
+
+function decoded(part: string | undefined): string | undefined {
+  try {
+    return part && decodeURIComponent(part)
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,19 @@
+import { DesktopWindowFrame } from '../frame/desktop-window-frame'
+import { InlineToast } from '../frame/toast'
+import './image-models-page.css'
+import { ModelList } from './model-list'
+import { useModelSettings } from './model-settings'
+import { ProfileDetail } from './profile-detail'
+
+export function ImageModelsPage() {
+  const settings = useModelSettings()
+  return (
+    <DesktopWindowFrame showMainDragRegion={false}>
+      <div className="image-models">
+        <ModelList settings={settings} />
+        <ProfileDetail settings={settings} />
+      </div>
+      <InlineToast toast={settings.notice} onClose={settings.closeNotice} />
+    </DesktopWindowFrame>
+  )
+}

@@ -1,0 +1,58 @@
+import { Check, CircleAlert, CircleCheck, PlugZap, Trash2 } from 'lucide-react'
+import { Button } from '../../ui/button'
+import { Switch } from '../../ui/choices'
+import { Icon } from '../../ui/icon'
+import type { ModelSettings } from './model-settings'
+import { ProfileFields } from './profile-fields'
+
+export function ProfileDetail({ settings }: { settings: ModelSettings }) {
+  const { selected, editing, result, save, enable, test, remove } = settings
+  const { form } = editing
+  return (
+    <section className="image-models-detail">
+      <header>
+        <h2>{form.name || '图片模型'}</h2>
+        <Switch
+          aria-label="启用模型配置"
+          checked={form.enabled}
+          disabled={enable.isPending}
+          onChange={(event) => enable.mutate(event.target.checked)}
+        />
+      </header>
+      <p className="image-models-note">
+        目前只配置图片生成模型；兼容 OpenAI协议调用，暂不支持其他私有协议。
+      </p>
+      <form
+        onSubmit={(event) => {
+          event.preventDefault()
+          save.mutate()
+        }}
+      >
+        <ProfileFields settings={settings} />
+        <footer>
+          <Button size="main" icon={PlugZap} onClick={() => test.mutate()}>
+            检测连接
+          </Button>
+          <Button kind="flame" size="main" type="submit" icon={Check} busy={save.isPending}>
+            保存配置
+          </Button>
+          {selected && (
+            <Button
+              kind="danger"
+              size="main"
+              icon={Trash2}
+              disabled={remove.isPending}
+              onClick={() => remove.mutate(selected.id)}
+            >
+              删除
+            </Button>
+          )}
+        </footer>
+      </form>
+      <p className="image-models-result" role="status" data-ok={result?.ok}>
+        {result && <Icon of={result.ok ? CircleCheck : CircleAlert} size="small" />}
+        {result?.text}
+      </p>
+    </section>
+  )
+}

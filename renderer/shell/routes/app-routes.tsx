@@ -1,0 +1,43 @@
+import { lazy, Suspense } from 'react'
+import { Navigate, Route, Routes } from 'react-router'
+import { SidebarHistoryProvider } from '../frame/sidebar-history-provider'
+import { AuthGate } from './auth-gate'
+import { DesktopLoginPage } from './login-page'
+import { useRuntimeClasses } from './runtime-classes'
+
+const DesktopIndexPage = lazy(async () => {
+  const { DesktopIndexPage } = await import('../../workspace/home/desktop-index-page')
+  return { default: DesktopIndexPage }
+})
+const DesktopDiscoverPage = lazy(async () => {
+  const { DesktopDiscoverPage } = await import('../embedded-pages/discover-page')
+  return { default: DesktopDiscoverPage }
+})
+const LayerToolGuidePage = lazy(async () => {
+  const { LayerToolGuidePage } = await import('../embedded-pages/layer-tool-page')
+  return { default: LayerToolGuidePage }
+})
+const ImageModelsPage = lazy(async () => {
+  const { ImageModelsPage } = await import('../model-settings/image-models-page')
+  return { default: ImageModelsPage }
+})
+
+export function AppRoutes() {
+  useRuntimeClasses()
+  return (
+    <SidebarHistoryProvider>
+      <Suspense>
+        <Routes>
+          <Route path="/login" element={<DesktopLoginPage />} />
+          <Route element={<AuthGate />}>
+            <Route path="/index" element={<DesktopIndexPage />} />
+            <Route path="/discover" element={<DesktopDiscoverPage />} />
+            <Route path="/home/tools/layer-editor" element={<LayerToolGuidePage />} />
+            <Route path="/models" element={<ImageModelsPage />} />
+          </Route>
+          <Route path="*" element={<Navigate to="/index" replace />} />
+        </Routes>
+      </Suspense>
+    </SidebarHistoryProvider>
+  )
+}
