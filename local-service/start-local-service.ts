@@ -10,6 +10,7 @@ import { createRequestLog } from './control/request-log'
 import { designerRoutes } from './designers/designer-routes'
 import { listen } from './http/listen'
 import { rememberAnswersIn } from './http/remembered-answers'
+import { imageModelRoutes } from './image-model/image-model-routes'
 import type { PictureRecipe } from './picture'
 import { projectRoutes } from './projects/project-routes'
 import { openRecords, saveRecords } from './records/records'
@@ -18,6 +19,7 @@ import { usualSettings } from './records/settings'
 import { updateRoutes } from './updates/update-routes'
 import { keepDrawnPictures } from './variants/variant-picture'
 import { variantRoutes } from './variants/variant-routes'
+import { webPages } from './web-pages/web-pages'
 import { runByItself } from './workflow/run-by-itself'
 import { workflowRoutes } from './workflow/workflow-routes'
 
@@ -63,6 +65,8 @@ export async function startLocalService({
     ...assetRoutes(context),
     ...variantRoutes(context, readPicture),
     ...updateRoutes(settings),
+    ...imageModelRoutes(drawOnDemand, () => api.url),
+    ...webPages(records),
     ...controlRoutes(control),
   ]
   const answerOnce = rememberAnswersIn(join(folder, 'answers'))

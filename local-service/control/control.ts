@@ -1,7 +1,8 @@
 import { publicAccount } from '../accounts/account'
 import { DEMO_ACCOUNT_ID } from '../accounts/demo-account'
 import { sessionCookies, startSession } from '../accounts/sessions'
-import { notFound } from '../http/refusal'
+import { issueSignInToken } from '../accounts/sign-in-token'
+import { notFound, Refusal } from '../http/refusal'
 import { isActive } from '../projects/job'
 import { type Runtime, runtimeOf } from '../projects/present-project'
 import type { ProjectRecord } from '../projects/project-record'
@@ -9,6 +10,7 @@ import { saveRecords } from '../records/records'
 import type { ServiceContext } from '../records/service-context'
 import { serviceTime } from '../records/service-time'
 import type { Capabilities, Settings } from '../records/settings'
+import { linkWithToken } from '../web-pages/desktop-sign-in-page'
 import { endJob, type JobEnding } from '../workflow/end-job'
 import { stepWorkflow } from '../workflow/steps'
 import type { Drop, Failure, Faults } from './faults'
@@ -19,6 +21,8 @@ import { type ProjectSeed, seedProject } from './seed-project'
 export interface Control {
   /** Cookies, name to value, of the signed-in demo account. */
   createSession(): Record<string, string>
+  /** Signs in at the address that the client has opened in the browser; gives the way back. */
+  completeSignIn(loginUrl: string): string
   changeUser(changes: { display_name?: string; is_vip?: boolean; role?: 'user' | 'admin' }): void
 
   /** The calls received since the last `clearRequests`, oldest first. */
@@ -50,6 +54,15 @@ export function createControl(context: ServiceContext, log: RequestLog, faults: 
       const { cookieValue } = startSession(records, DEMO_ACCOUNT_ID)
       saveRecords(records)
       return sessionCookies(cookieValue)
+    },
+    completeSignIn(loginUrl) {
+      const desktopPage = new URL(new URL(loginUrl).searchParams.get('redirect') ?? '', loginUrl)
+      const link = linkWithToken(desktopPage.searchParams.get('redirect'), () =>
+        issueSignInToken(records, DEMO_ACCOUNT_ID),
+      )
+      if (!link) throw new Refusal(400, 'LINK_INVALID', `${loginUrl} names no way back.`)
+      saveRecords(records)
+      return link
     },
     changeUser(changes) {
       const account = records.accounts.get(DEMO_ACCOUNT_ID)!

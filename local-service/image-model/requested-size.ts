@@ -1,0 +1,23 @@
+import {
+  IMAGE_DIMENSIONS_2K,
+  type ImageDimensions,
+  type ImageResolutionTier,
+  scaleToTier,
+} from '../../contract/image-sizes'
+import { Refusal } from '../http/refusal'
+
+const MAX_EDGE = 8192
+
+/** "1024x1536", a tier such as "2K", or nothing: then the model chooses. */
+export function requestedSize(size: unknown): ImageDimensions {
+  if (!size) return { width: 1024, height: 1024 }
+  const text = String(size)
+  if (/^[124]K$/.test(text)) {
+    return scaleToTier(IMAGE_DIMENSIONS_2K['3:4'], text as ImageResolutionTier)
+  }
+  const [, width = 0, height = 0] = /^(\d+)x(\d+)$/.exec(text)?.map(Number) ?? []
+  if (width < 1 || height < 1 || width > MAX_EDGE || height > MAX_EDGE) {
+    throw new Refusal(400, 'invalid_size', `invalid size ${text}`)
+  }
+  return { width, height }
+}
