@@ -1,0 +1,60 @@
+import type { WebSocket } from 'ws'
+import type { BridgeCaller, BridgeHost } from '../desktop-runtime'
+import { decodeMessage, encodeMessage } from './bridge-message'
+import type { FromHost, FromPage } from './bridge-protocol'
+
+export interface BridgeServer extends BridgeHost {
+  /** Serves a page's socket until it closes. */
+  connect(socket: WebSocket, caller: BridgeCaller): void
+  push(windowId: number, channel: string, payload: unknown): void
+}
+
+export function createBridgeServer(): BridgeServer {
+  const handlers = new Map<string, Parameters<BridgeHost['handle']>[1]>()
+  const listeners = new Map<string, Parameters<BridgeHost['listen']>[1]>()
+  const sockets = new Map<WebSocket, BridgeCaller>()
+
+  const call = async (caller: BridgeCaller, channel: string, args: unknown[]) => {
+    const handler = handlers.get(channel)
+    if (!handler) throw new Error(`Nothing answers "${channel}".`)
+    return handler(caller, ...args)
+  }
+
+  const receive = async (socket: WebSocket, caller: BridgeCaller, data: string | Buffer) => {
+    const message = decodeMessage(data) as FromPage
+    if (!('id' in message)) {
+      listeners.get(message.channel)?.(caller, message.payload)
+      return
+    }
+    const { id, channel, args } = message
+    const answer: FromHost = await call(caller, channel, args).then(
+      (reply) => ({ id, reply }),
+      (error) => ({ id, error: error instanceof Error ? error.message : String(error) }),
+    )
+    // A page that has gone meanwhile needs no answer.
+    if (socket.readyState === socket.OPEN) socket.send(encodeMessage(answer))
+  }
+
+  return {
+    handle: (channel, handler) => handlers.set(channel, handler),
+    listen: (channel, listener) => listeners.set(channel, listener),
+    connect(socket, caller) {
+      sockets.set(socket, caller)
+      socket.on('close', () => sockets.delete(socket))
+      socket.on('error', (error) => console.error('A bridge connection failed:', error.message))
+      socket.on('message', (data, isBinary) => {
+        const bytes = data as Buffer
+        receive(socket, caller, isBinary ? bytes : bytes.toString()).catch((error) => {
+          console.error('A bridge message could not be handled:', error)
+          socket.terminate()
+        })
+      })
+    },
+    push(windowId, channel, payload) {
+      const message = encodeMessage({ channel, payload } satisfies FromHost)
+      for (const [socket, caller] of sockets) {
+        if (caller.windowId === windowId) socket.send(message)
+      }
+    },
+  }
+}

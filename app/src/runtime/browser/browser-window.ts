@@ -1,0 +1,252 @@
+import type { RuntimeWindow, WindowEvents, WindowSettings } from '../desktop-runtime'
+import { Listeners } from '../listeners'
+import type { DevtoolsSession } from './devtools-connection'
+import { guardRequests } from './guard-requests'
+import type { Browser, FirstWindow } from './launch-browser'
+import { openPage } from './open-page'
+import type { PageReport } from './page/page-settings'
+import type { PageAddresses } from './page-addresses'
+
+export interface WindowParts {
+  readonly id: number
+  readonly settings: WindowSettings
+  readonly addresses: PageAddresses
+  readonly secret: string
+  /** Runs in every document of the window. */
+  readonly pageScript: string
+  readonly headless: boolean
+  launch(window: FirstWindow): Promise<Browser>
+  /** What else a new browser needs before it shows a page. */
+  prepare(browser: DevtoolsSession, page: DevtoolsSession): Promise<unknown>
+  push(channel: string, payload: unknown): void
+}
+
+/** The application's window: the one window of a browser process of its own, which ends with it. */
+export class BrowserWindow implements RuntimeWindow {
+  readonly id: number
+  /** Settles once the browser has ended. */
+  readonly ended: Promise<void>
+  readonly #parts: WindowParts
+  readonly #events = new Listeners<WindowEvents & { stayed: () => void }>()
+  readonly #page: Promise<DevtoolsSession>
+  /** Addresses on their way that the host itself asked for. */
+  #hostLoads: string[] = []
+  #loadCount = 0
+  #hidden = false
+  #destroyed = false
+
+  constructor(parts: WindowParts) {
+    this.id = parts.id
+    this.#parts = parts
+    const browser = parts.launch(firstWindow(parts.settings))
+    this.#page = browser.then((started) => this.#open(started))
+    this.ended = browser
+      .then((started) => started.ended)
+      .catch((error) => {
+        console.error(`The browser could not be started: ${error.message}`)
+        process.exitCode = 1
+      })
+      .then(() => this.#close())
+    // Whoever waits for the page hears of the failure; nobody else needs to.
+    this.#page.catch(() => {})
+  }
+
+  async loadUrl(url: string): Promise<void> {
+    const page = await this.#page
+    const load = ++this.#loadCount
+    const address = this.#parts.addresses.toBrowser(url)
+    const request = withoutFragment(address)
+    this.#hostLoads.push(request)
+    const { errorText } = await page.send('Page.navigate', { url: address }).finally(() => {
+      this.#hostLoads.splice(this.#hostLoads.indexOf(request), 1)
+    })
+    // A later load that took this one's place is no failure.
+    if (errorText && load === this.#loadCount) throw new Error(`${url}: ${errorText}`)
+  }
+
+  show(): void {
+    this.focus()
+  }
+
+  restore(): void {
+    this.#withBounds(async (page, windowId, { windowState }) => {
+      if (windowState !== 'minimized') return
+      await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+    })
+  }
+
+  focus(): void {
+    this.#tell((page) => page.send('Page.bringToFront'))
+  }
+
+  /** True as well while other windows cover this one; `restore` then changes nothing. */
+  isMinimized(): boolean {
+    return this.#hidden
+  }
+
+  isDestroyed(): boolean {
+    return this.#destroyed
+  }
+
+  push(channel: string, payload: unknown): void {
+    this.#parts.push(channel, payload)
+  }
+
+  on<Event extends keyof WindowEvents>(event: Event, listener: WindowEvents[Event]): () => void {
+    return this.#events.on(event, listener as never)
+  }
+
+  openDeveloperTools(): void {
+    if (this.#parts.headless) return
+    this.#tell(async (page) => {
+      const { targetInfo } = await page.send('Target.getTargetInfo')
+      await page.send('Target.openDevTools', { targetId: targetInfo.targetId })
+    })
+  }
+
+  /** Asks the page; false when it stays for its unsaved work. */
+  requestClose(): Promise<boolean> {
+    return new Promise((resolve) => {
+      if (this.#destroyed) resolve(true)
+      this.#events.on('closed', () => resolve(true))
+      this.#events.on('stayed', () => resolve(false))
+      this.#tell((page) => page.send('Page.close'))
+    })
+  }
+
+  async #open(browser: Browser): Promise<DevtoolsSession> {
+    const { addresses, secret, pageScript, prepare } = this.#parts
+    const root = browser.connection.session()
+    const { page, targetId } = await openPage(browser.connection, {
+      script: pageScript,
+      onReport: (report) => this.#takeReport(browser, report),
+      onFrameReport: (report) => {
+        if (report.type === 'new-window') this.#requestWindow(report.url)
+      },
+      onClosed: () => this.#endBrowser(browser),
+    })
+    this.#watch(page, targetId)
+    await Promise.all([
+      prepare(root, page),
+      guardRequests(page, {
+        addresses,
+        secret,
+        mainFrameId: targetId,
+        mayNavigate: (url) => this.#hostLoads.includes(url) || this.#mayNavigate(url),
+      }),
+    ])
+    return page
+  }
+
+  #watch(page: DevtoolsSession, mainFrameId: string): void {
+    const { toHost } = this.#parts.addresses
+    const isPage = (url: string) => !url.startsWith('data:') && url !== 'about:blank'
+    let shown = ''
+    let isFirstLoad = true
+    page.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id !== mainFrameId) return
+      shown = frame.url
+      if (isPage(shown)) this.#events.emit('did-navigate', toHost(shown))
+    })
+    page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId === mainFrameId) this.#events.emit('did-navigate-in-page', toHost(url))
+    })
+    page.on('Page.loadEventFired', () => {
+      if (!isPage(shown)) return
+      // Browsers heed a page's wish to stay only once the user has touched it.
+      this.#tell(() => page.send('Runtime.evaluate', { expression: '0', userGesture: true }))
+      // Behind the first page lies only the empty window.
+      if (isFirstLoad) this.#tell(() => page.send('Page.resetNavigationHistory'))
+      isFirstLoad = false
+      this.#events.emit('load-finished')
+    })
+    page.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return
+      this.#tell(() => page.send('Page.handleJavaScriptDialog', { accept: false }))
+      this.#events.emit('stayed')
+    })
+  }
+
+  #takeReport(browser: Browser, report: PageReport): void {
+    if (report.type === 'new-window') this.#requestWindow(report.url)
+    else if (report.type === 'navigate') this.#followLink(report.url)
+    else if (report.type === 'focus') this.#events.emit('focus')
+    else if (report.type === 'visibility') this.#hidden = report.hidden
+    else if (report.type === 'resized') this.#keepMinimumSize()
+    else if (report.type === 'close') this.#endBrowser(browser)
+  }
+
+  #requestWindow(url: string): void {
+    this.#events.emit('new-window', this.#parts.addresses.toHost(url))
+  }
+
+  #followLink(url: string): void {
+    const { addresses } = this.#parts
+    if (this.#mayNavigate(url) && addresses.toBrowser(url) !== url) {
+      this.loadUrl(url).catch((error) => console.error(error.message))
+    }
+  }
+
+  #mayNavigate(browserUrl: string): boolean {
+    let allowed = true
+    const cancel = () => {
+      allowed = false
+    }
+    this.#events.emit('will-navigate', { url: this.#parts.addresses.toHost(browserUrl), cancel })
+    return allowed
+  }
+
+  #keepMinimumSize(): void {
+    const { minWidth, minHeight } = this.#parts.settings
+    this.#withBounds(async (page, windowId, { windowState, width = 0, height = 0 }) => {
+      if (windowState !== 'normal' || (width >= minWidth && height >= minHeight)) return
+      const bounds = { width: Math.max(width, minWidth), height: Math.max(height, minHeight) }
+      await page.send('Browser.setWindowBounds', { windowId, bounds })
+    })
+  }
+
+  #withBounds(
+    action: (
+      page: DevtoolsSession,
+      windowId: number,
+      bounds: { windowState?: string; width?: number; height?: number },
+    ) => Promise<void>,
+  ): void {
+    this.#tell(async (page) => {
+      const { windowId, bounds } = await page.send('Browser.getWindowForTarget')
+      await action(page, windowId, bounds)
+    })
+  }
+
+  /** For wishes that need no answer: a window that has just closed can't follow them. */
+  #tell(action: (page: DevtoolsSession) => Promise<unknown>): void {
+    this.#page.then(action).catch((error) => {
+      if (!this.#destroyed) console.error(error.message)
+    })
+  }
+
+  /** In the browser's own way, so that the pages' storage reaches the disk. */
+  #endBrowser(browser: Browser): void {
+    this.#close()
+    browser.connection
+      .session()
+      .send('Browser.close')
+      .catch(() => browser.end())
+  }
+
+  #close(): void {
+    if (this.#destroyed) return
+    this.#destroyed = true
+    this.#events.emit('closed')
+  }
+}
+
+/** What shows until the first page is there. */
+function firstWindow({ title, backgroundColor, width, height }: WindowSettings): FirstWindow {
+  const page = `<title>${title}</title><body style="background:${backgroundColor}">`
+  return { address: `data:text/html,${encodeURIComponent(page)}`, width, height }
+}
+
+function withoutFragment(url: string): string {
+  return url.split('#', 1)[0]!
+}

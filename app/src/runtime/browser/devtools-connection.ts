@@ -1,0 +1,101 @@
+import type { Readable, Writable } from 'node:stream'
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
+
+type Commands = ProtocolMapping.Commands
+type Events = ProtocolMapping.Events
+
+interface PendingCommand {
+  method: string
+  resolve(result: never): void
+  reject(error: Error): void
+}
+
+interface Message {
+  id?: number
+  method?: string
+  params?: unknown
+  result?: unknown
+  error?: { message: string }
+  sessionId?: string
+}
+
+/** Commands to and events from one page or frame; without an id, the browser itself. */
+export interface DevtoolsSession {
+  send<Method extends keyof Commands>(
+    method: Method,
+    ...params: Commands[Method]['paramsType']
+  ): Promise<Commands[Method]['returnType']>
+  on<Event extends keyof Events>(event: Event, listener: (...params: Events[Event]) => void): void
+}
+
+/** The browser's control pipe: JSON messages, each ended by a zero byte. */
+export class DevtoolsConnection {
+  readonly #output: Writable
+  readonly #pending = new Map<number, PendingCommand>()
+  readonly #listeners = new Map<string, ((params: never) => void)[]>()
+  #lastId = 0
+  #begun: Buffer[] = []
+
+  constructor(output: Writable, input: Readable) {
+    this.#output = output
+    // A browser that has just ended takes no more commands; `close` settles them.
+    output.on('error', () => {})
+    input.on('error', () => {})
+    input.on('data', (chunk: Buffer) => this.#read(chunk))
+    input.on('close', () => this.#close())
+  }
+
+  session(sessionId?: string): DevtoolsSession {
+    return {
+      send: (method, ...params) => this.#send(method, params[0], sessionId),
+      on: (event, listener) => {
+        const key = listenerKey(event, sessionId)
+        this.#listeners.set(key, [...(this.#listeners.get(key) ?? []), listener as never])
+      },
+    }
+  }
+
+  #send(method: string, params: unknown, sessionId: string | undefined): Promise<never> {
+    if (this.#output.destroyed) return Promise.reject(new Error(`${method}: the browser has ended`))
+    const id = ++this.#lastId
+    return new Promise((resolve, reject) => {
+      this.#pending.set(id, { method, resolve, reject })
+      this.#output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
+    })
+  }
+
+  #read(chunk: Buffer): void {
+    let start = 0
+    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
+      const text = Buffer.concat([...this.#begun, chunk.subarray(start, end)]).toString()
+      this.#begun = []
+      start = end + 1
+      this.#take(JSON.parse(text))
+    }
+    if (start < chunk.length) this.#begun.push(chunk.subarray(start))
+  }
+
+  #take({ id, method, params, result, error, sessionId }: Message): void {
+    if (id === undefined) {
+      const listeners = this.#listeners.get(listenerKey(method ?? '', sessionId)) ?? []
+      for (const listener of listeners) listener(params as never)
+      return
+    }
+    const command = this.#pending.get(id)
+    this.#pending.delete(id)
+    if (error) command?.reject(new Error(`${command.method}: ${error.message}`))
+    else command?.resolve(result as never)
+  }
+
+  #close(): void {
+    this.#output.destroy()
+    for (const { method, reject } of this.#pending.values()) {
+      reject(new Error(`${method}: the browser has ended`))
+    }
+    this.#pending.clear()
+  }
+}
+
+function listenerKey(event: string, sessionId: string | undefined): string {
+  return `${sessionId ?? ''} ${event}`
+}

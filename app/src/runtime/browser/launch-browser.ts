@@ -1,0 +1,116 @@
+import { spawn } from 'node:child_process'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import type { Readable, Writable } from 'node:stream'
+import { DevtoolsConnection } from './devtools-connection'
+
+export interface BrowserSettings {
+  readonly executable: string
+  readonly profileFolder: string
+  readonly headless: boolean
+  /** A loopback port for a test driver; "0" takes any. */
+  readonly debugPort: string | undefined
+}
+
+export interface Browser {
+  readonly connection: DevtoolsConnection
+  readonly ended: Promise<void>
+  /** Ends it without asking its pages. */
+  end(): void
+}
+
+export interface FirstWindow {
+  readonly address: string
+  readonly width: number
+  readonly height: number
+}
+
+const QUIET_ARGUMENTS = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--no-service-autorun',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-extensions',
+  '--disable-sync',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
+  '--deny-permission-prompts',
+  '--hide-crash-restore-bubble',
+  // Keeps the browser from telling the user about our other switches.
+  '--test-type',
+]
+
+export function launchBrowser(
+  settings: BrowserSettings,
+  pages: { domain: string; port: number },
+  window: FirstWindow,
+): Browser {
+  prepareProfile(settings.profileFolder)
+  const child = spawn(
+    settings.executable,
+    [
+      ...QUIET_ARGUMENTS,
+      ...modeArguments(settings),
+      `--user-data-dir=${settings.profileFolder}`,
+      `--host-resolver-rules=MAP *.${pages.domain} 127.0.0.1:${pages.port}`,
+      `--window-size=${window.width},${window.height}`,
+      '--remote-debugging-pipe',
+      `--app=${window.address}`,
+    ],
+    {
+      stdio: ['ignore', 'ignore', settings.debugPort ? 'pipe' : 'ignore', 'pipe', 'pipe'],
+      // A group of its own: Ctrl+C in the terminal is the application's to handle.
+      detached: process.platform !== 'win32',
+    },
+  )
+  const ended = new Promise<void>((resolve, reject) => {
+    child.once('error', reject)
+    child.once('exit', () => resolve())
+  })
+  const [, , messages, output, input] = child.stdio
+  if (messages) tellDebugAddress(messages)
+  return {
+    connection: new DevtoolsConnection(output as Writable, input as Readable),
+    ended,
+    end: () => child.kill('SIGKILL'),
+  }
+}
+
+/** The one line of the browser's many messages that a test driver waits for. */
+function tellDebugAddress(messages: Readable): void {
+  createInterface(messages).on('line', (line) => {
+    if (line.startsWith('DevTools listening on')) console.error(line)
+  })
+}
+
+function modeArguments({ headless, debugPort }: BrowserSettings): string[] {
+  return [
+    // Without a graphics card the layer editor still needs WebGL.
+    '--enable-unsafe-swiftshader',
+    // The browser refuses to run as root in its sandbox.
+    process.getuid?.() === 0 ? '--no-sandbox' : '',
+    headless ? '--headless=new' : '',
+    // Nobody is there to unlock a key store.
+    headless ? '--password-store=basic' : '',
+    headless ? '--use-mock-keychain' : '',
+    debugPort ? `--remote-debugging-port=${debugPort}` : '',
+  ].filter(Boolean)
+}
+
+/** The browser must not offer to keep the keys that users type into the application. */
+function prepareProfile(folder: string): void {
+  const preferences = join(folder, 'Default', 'Preferences')
+  if (existsSync(preferences)) return
+  mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 })
+  writeFileSync(
+    preferences,
+    JSON.stringify({
+      credentials_enable_service: false,
+      profile: { password_manager_enabled: false },
+      autofill: { profile_enabled: false, credit_card_enabled: false },
+      translate: { enabled: false },
+    }),
+  )
+}

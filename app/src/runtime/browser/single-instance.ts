@@ -1,0 +1,70 @@
+import { createHash } from 'node:crypto'
+import { mkdirSync, rmSync } from 'node:fs'
+import { createConnection, createServer, type Server } from 'node:net'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+
+const ATTEMPTS = 5
+const ANSWER_TIMEOUT_MS = 5000
+
+/**
+ * The first instance on a user data folder gets its lock, kept until the server closes. A later one
+ * hands its arguments to the first and gets nothing.
+ */
+export async function requestSingleInstance(
+  userData: string,
+  launchArguments: readonly string[],
+  onSecondInstance: (launchArguments: string[]) => void,
+): Promise<Server | undefined> {
+  const address = lockAddress(userData)
+  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+    const server = await listen(address, onSecondInstance)
+    if (server) return server
+    if (await handOver(address, launchArguments)) return undefined
+    // The first instance ended without clearing up.
+    if (process.platform !== 'win32') rmSync(address, { force: true })
+  }
+  throw new Error(`Another instance holds ${address} but doesn't answer.`)
+}
+
+function lockAddress(userData: string): string {
+  if (process.platform === 'win32') {
+    return `\\\\.\\pipe\\orvanta-ai-${createHash('sha256').update(userData).digest('hex')}`
+  }
+  mkdirSync(userData, { recursive: true, mode: 0o700 })
+  return join(userData, 'instance.sock')
+}
+
+function listen(
+  address: string,
+  onSecondInstance: (launchArguments: string[]) => void,
+): Promise<Server | undefined> {
+  const server = createServer({ allowHalfOpen: true }, async (socket) => {
+    try {
+      onSecondInstance(JSON.parse(await text(socket)))
+      socket.end('taken')
+    } catch (error) {
+      console.error('The arguments of another instance could not be read:', error)
+      socket.destroy()
+    }
+  })
+  return new Promise((resolve, reject) => {
+    server.once('error', (error: NodeJS.ErrnoException) =>
+      error.code === 'EADDRINUSE' ? resolve(undefined) : reject(error),
+    )
+    server.listen(address, () => resolve(server))
+  })
+}
+
+/** False when nobody listens there any more. */
+function handOver(address: string, launchArguments: readonly string[]): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = createConnection(address, () => socket.end(JSON.stringify(launchArguments)))
+    socket.setTimeout(ANSWER_TIMEOUT_MS, () => socket.destroy())
+    socket.once('error', () => resolve(false))
+    text(socket).then(
+      (answer) => resolve(answer === 'taken'),
+      () => resolve(false),
+    )
+  })
+}

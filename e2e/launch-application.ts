@@ -1,0 +1,170 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright-core'
+
+const PROGRAM = resolve(import.meta.dirname, '../app/dist/main.js')
+const START_TIMEOUT_MS = 20_000
+const END_TIMEOUT_MS = 10_000
+
+export interface LaunchOptions {
+  apiUrl: string
+  webUrl: string
+  /** The session cookies of a signed-in user, name to value. */
+  cookies?: Record<string, string>
+  /** A user data folder to start on; it is kept when the application closes. */
+  userData?: string
+  startArguments?: string[]
+  environment?: Record<string, string>
+  deviceScaleFactor?: number
+  width?: number
+  height?: number
+}
+
+export interface Application {
+  /** The window's page; another one after `restart`. */
+  readonly page: Page
+  readonly userData: string
+  readonly pictures: string
+  readonly downloads: string
+  /** Starts a second process with the link, as the system does; gives its exit code. */
+  openLink(url: string): Promise<number>
+  /** Ends the application and starts it again on the same folders. */
+  restart(): Promise<void>
+  /** Ends the process without a chance to save anything. */
+  kill(): Promise<void>
+  /** Ends the application and removes its folders. */
+  close(): Promise<void>
+  /** What the application has printed so far. */
+  output(): string
+}
+
+/** Starts the built application without a window and waits until it shows a local page. */
+export async function launchApplication(options: LaunchOptions): Promise<Application> {
+  const folder = mkdtempSync(join(tmpdir(), 'orvanta-e2e-'))
+  const userData = options.userData ?? join(folder, 'user-data')
+  const pictures = join(folder, 'pictures')
+  const downloads = join(folder, 'downloads')
+  for (const path of [userData, pictures, downloads]) mkdirSync(path, { recursive: true })
+  if (options.cookies) {
+    writeFileSync(join(userData, 'remote-api-cookies.json'), JSON.stringify(options.cookies))
+  }
+
+  const environment = {
+    ...process.env,
+    NODE_ENV: '',
+    ORVANTA_DESKTOP_API_BASE_URL: options.apiUrl,
+    ORVANTA_DESKTOP_WEB_BASE_URL: options.webUrl,
+    ORVANTA_RUNTIME_HEADLESS: '1',
+    ORVANTA_RUNTIME_USER_DATA: userData,
+    ORVANTA_RUNTIME_PICTURES: pictures,
+    ORVANTA_RUNTIME_DOWNLOADS: downloads,
+    ORVANTA_RUNTIME_DEBUG_PORT: '0',
+    ...options.environment,
+  }
+  let printed = ''
+  const start = (startArguments: string[] = []) => {
+    const child = spawn(process.execPath, [PROGRAM, ...startArguments], {
+      env: environment,
+      stdio: ['ignore', 'pipe', 'pipe'],
+    })
+    const take = (text: string) => {
+      printed += text
+    }
+    child.stdout.setEncoding('utf8').on('data', take)
+    child.stderr.setEncoding('utf8').on('data', take)
+    return child
+  }
+
+  let running = await open(start(options.startArguments), options)
+  const end = async (signal: NodeJS.Signals) => {
+    await endProcess(running.process, signal)
+    await running.browser.close()
+  }
+  return {
+    get page() {
+      return running.page
+    },
+    userData,
+    pictures,
+    downloads,
+    openLink: async (url) => (await once(start([url]), 'exit'))[0],
+    async restart() {
+      await end('SIGTERM')
+      running = await open(start(), options)
+    },
+    kill: () => end('SIGKILL'),
+    async close() {
+      await end('SIGTERM')
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    },
+    output: () => printed,
+  }
+}
+
+interface RunningApplication {
+  process: ChildProcess
+  browser: Browser
+  page: Page
+}
+
+async function open(process: ChildProcess, options: LaunchOptions): Promise<RunningApplication> {
+  try {
+    const browser = await chromium.connectOverCDP(await debugAddress(process))
+    const page = browser.contexts()[0]!.pages()[0]!
+    // With a listener the driver leaves dialogs alone: the application keeps pages that want to stay.
+    page.on('dialog', (dialog) => {
+      if (dialog.type() !== 'beforeunload' && page.listenerCount('dialog') === 1) {
+        dialog.dismiss().catch(() => {})
+      }
+    })
+    await setViewport(page, options)
+    await page.waitForURL(/^http:/, { timeout: START_TIMEOUT_MS })
+    return { process, browser, page }
+  } catch (error) {
+    process.kill('SIGKILL')
+    throw error
+  }
+}
+
+/** The browser says where it listens as soon as it does. */
+function debugAddress(process: ChildProcess): Promise<string> {
+  return new Promise((resolve, reject) => {
+    let text = ''
+    const fail = (reason: string) => reject(new Error(`The application ${reason}:\n${text}`))
+    const timer = setTimeout(() => fail('did not start in time'), START_TIMEOUT_MS)
+    process.once('exit', (code) => fail(`ended with ${code} before it showed a window`))
+    for (const stream of [process.stdout, process.stderr]) {
+      stream?.on('data', (chunk) => {
+        text += chunk
+        const address = /DevTools listening on (\S+)\s/.exec(text)?.[1]
+        if (!address) return
+        clearTimeout(timer)
+        resolve(address)
+      })
+    }
+  })
+}
+
+async function setViewport(page: Page, options: LaunchOptions): Promise<void> {
+  const { width = 1440, height = 900, deviceScaleFactor = 1 } = options
+  const session = await page.context().newCDPSession(page)
+  await session.send('Emulation.setDeviceMetricsOverride', {
+    width,
+    height,
+    deviceScaleFactor,
+    mobile: false,
+  })
+}
+
+async function endProcess(process: ChildProcess, signal: NodeJS.Signals): Promise<void> {
+  if (process.exitCode !== null || process.signalCode !== null) return
+  const ended = once(process, 'exit')
+  process.kill(signal)
+  // A page that stays for its unsaved work would hold the end back for ever.
+  const timer = setTimeout(() => process.kill('SIGKILL'), END_TIMEOUT_MS)
+  await ended
+  clearTimeout(timer)
+}

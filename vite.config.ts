@@ -1,0 +1,16 @@
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vite'
+
+/** The pages; `scripts/build.mjs` builds them together with the rest. */
+export default defineConfig({
+  root: 'renderer',
+  plugins: [react()],
+  build: {
+    outDir: '../app/renderer-dist',
+    emptyOutDir: true,
+    // Every browser that can show the window is newer.
+    target: 'chrome120',
+    chunkSizeWarningLimit: 4000,
+  },
+  server: { host: '127.0.0.1' },
+})
