@@ -1,0 +1,22 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { serve } from '../testing/serve'
+import { isDefiniteFailure } from './definite-failure'
+import { fetchModelJson } from './fetch-model-json'
+
+test('the time limit ends with the head of the answer', async () => {
+  const model = await serve(async ({ url }, response) => {
+    if (url === '/slow-body') response.writeHead(200).flushHeaders()
+    await pause(150)
+    response.end('{"data":[]}')
+  })
+  const ask = (path: string) =>
+    fetchModelJson(
+      { url: model.origin + path, apiKey: '' },
+      { timeoutMs: 75, timeoutMessage: 'Too slow' },
+    )
+  expect(await ask('/slow-body')).toEqual({ data: [] })
+  const error = await ask('/slow-head').then(String, (reason: Error) => reason)
+  expect(error).toMatchObject({ message: 'Too slow' })
+  expect(isDefiniteFailure(error)).toBe(false)
+})

@@ -1,0 +1,134 @@
+import { randomBytes } from 'node:crypto'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import type { ImageModelProfileInput } from '../../../contract/image-models'
+import { sendJson, serve } from '../testing/serve'
+import { temporaryFolder } from '../testing/temporary-folder'
+import { createImageModels } from './create-image-models'
+
+const KEY = 'sk-0123456789abcdefWXYZ'
+const LOCAL = 'http://127.0.0.1:8000'
+
+function openModels(stored?: unknown) {
+  const userDataFolder = temporaryFolder()
+  const file = join(userDataFolder, 'image-model-profiles.json')
+  if (stored !== undefined) writeFileSync(file, JSON.stringify(stored))
+  const wakeQueue = vi.fn()
+  // Like the real thing it never gives the same bytes twice.
+  const encryption = {
+    isAvailable: vi.fn(() => true),
+    encrypt: (text: string) => Buffer.concat([randomBytes(8), Buffer.from(text).reverse()]),
+    decrypt: (bytes: Buffer) => Buffer.from(bytes.subarray(8)).reverse().toString(),
+  }
+  const restart = () => createImageModels({ userDataFolder, encryption, wakeQueue })
+  return {
+    models: restart(),
+    restart,
+    encryption,
+    wakeQueue,
+    readFile: () => readFileSync(file, 'utf8'),
+  }
+}
+
+test('a key is kept encrypted, survives saves without one and reaches only its own service', async () => {
+  const service = await serve(({ headers }, response) =>
+    headers.authorization === `Bearer ${KEY}`
+      ? sendJson(response, { data: [' flux ', { id: 'gpt-image-1' }, { id: 'flux' }, 7] })
+      : sendJson(response, { error: { message: `Wrong key: ${headers.authorization}` } }, 401),
+  )
+  const { models, restart, readFile, wakeQueue } = openModels()
+  const baseUrl = `${service.origin}/v1/`
+  const saved = models.saveProfile({
+    name: 'Mine',
+    baseUrl,
+    setAsDefault: true,
+    apiKey: ` ${KEY} `,
+  })
+  expect(saved).toMatchObject({ hasApiKey: true, apiKeyPreview: 'sk-0****WXYZ', isDefault: true })
+  expect(wakeQueue).toHaveBeenCalledOnce()
+
+  const { encryptedApiKey } = models.findProfile(saved.id)!
+  const renamed = models.saveProfile({ id: saved.id, name: 'x'.repeat(100), apiKey: ' ' })
+  expect(renamed).toMatchObject({ name: 'x'.repeat(80), hasApiKey: true, enabled: true })
+  expect(restart().findProfile(saved.id)).toMatchObject({ encryptedApiKey })
+
+  expect(await models.listImageModelIds({ id: saved.id })).toEqual({
+    models: ['flux', 'gpt-image-1'],
+  })
+  expect(await models.testImageModelProfile({ id: saved.id })).toMatchObject({
+    ok: true,
+    status: 200,
+  })
+  const mistyped = { id: saved.id, apiKey: 'sk-mistyped-and-refused' }
+  expect(await models.testImageModelProfile(mistyped)).toMatchObject({ ok: false, status: 401 })
+  await expect(models.listImageModelIds(mistyped)).rejects.toThrow('Wrong key: Bearer sk-m****used')
+  expect(service.requests.map(({ url }) => url)).toEqual(Array(4).fill('/v1/models'))
+
+  const shown = JSON.stringify([saved, renamed, models.listProfiles(), readFile()])
+  expect(shown).not.toContain(KEY)
+})
+
+test('without a key store a new key is refused and nothing is stored', () => {
+  const { models, encryption, readFile } = openModels()
+  const before = readFile()
+  encryption.isAvailable.mockReturnValue(false)
+  expect(() => models.saveProfile({ baseUrl: LOCAL, apiKey: KEY })).toThrow('无法加密保存')
+  expect(readFile()).toBe(before)
+})
+
+test.each<[string, ImageModelProfileInput, string | undefined]>([
+  ['http on this machine', { baseUrl: LOCAL }, undefined],
+  [
+    'any https address',
+    { baseUrl: 'https://models.example/api', maxConcurrentRequests: 2 ** 40 },
+    undefined,
+  ],
+  ['http elsewhere', { baseUrl: 'http://192.168.1.9:8000' }, '图片模型地址只允许'],
+  ['no address', { name: 'New' }, '图片模型地址只允许'],
+  ['a limit of 0', { baseUrl: LOCAL, maxConcurrentRequests: 0 }, '最大并发请求数必须是正整数。'],
+  [
+    'a limit of 1.5',
+    { baseUrl: LOCAL, maxConcurrentRequests: 1.5 },
+    '最大并发请求数必须是正整数。',
+  ],
+  [
+    'a limit as text',
+    { baseUrl: LOCAL, maxConcurrentRequests: '3' as unknown as number },
+    '最大并发请求数必须是正整数。',
+  ],
+])('a new profile with %s', (_, input, refusal) => {
+  const { models } = openModels()
+  if (refusal) expect(() => models.saveProfile(input)).toThrow(refusal)
+  else expect(models.saveProfile(input)).toMatchObject(input)
+})
+
+test('presets stand in front, come back after a restart, and old records are read', () => {
+  const old = {
+    id: 'old',
+    name: 'Old',
+    provider: 'OpenAI Compatible',
+    baseUrl: 'https://models.example',
+    modelId: 'm',
+    encryptedApiKey: Buffer.from('sk-short').toString('base64'),
+    apiKeyEncoding: 'base64',
+  }
+  const { models, restart } = openModels({ profiles: [old, null], defaultProfileId: 'old' })
+  expect(models.listProfiles().profiles).toMatchObject([
+    { id: 'preset-openai', enabled: false, hasApiKey: false },
+    { id: 'preset-gemini', enabled: false, hasApiKey: false },
+    { id: 'old', enabled: true, maxConcurrentRequests: 3, apiKeyPreview: 'sk****' },
+  ])
+  expect(models.findProfile('')).toMatchObject({ id: 'old', enabled: true })
+
+  models.deleteProfile('preset-openai')
+  expect(models.deleteProfile('old')).toMatchObject({
+    profiles: [{ id: 'preset-gemini' }],
+    defaultProfileId: '',
+  })
+  expect(
+    restart()
+      .listProfiles()
+      .profiles.map(({ id }) => id),
+  ).toEqual(['preset-openai', 'preset-gemini'])
+})
