@@ -1,0 +1,23 @@
+import { fontFace } from '../fonts/font-faces'
+import type { PictureRecipe } from '../picture'
+import { composePicture } from './compose-poster'
+import { type DrawnText, textElement } from './place-text'
+import { renderSvg } from './render-svg'
+
+export interface PictureLayers {
+  /** The poster without its texts, as PNG. */
+  background: Buffer
+  texts: DrawnText[]
+}
+
+/** The finished poster as PNG; version 1 wears the colours that it was designed in. */
+export async function drawPicture(recipe: PictureRecipe): Promise<Buffer> {
+  const { artwork, texts } = composePicture(recipe)
+  const faces = texts.map((text) => fontFace(text.family, text.weight))
+  return renderSvg(recipe, artwork + texts.map(textElement).join(''), faces)
+}
+
+export async function pictureLayers(recipe: PictureRecipe): Promise<PictureLayers> {
+  const { artwork, texts } = composePicture(recipe)
+  return { background: await renderSvg(recipe, artwork), texts }
+}

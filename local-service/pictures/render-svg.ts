@@ -1,0 +1,30 @@
+import { createRequire } from 'node:module'
+import { Worker } from 'node:worker_threads'
+import type { FontFace } from '../fonts/font-faces'
+
+// As text, because a worker cannot load a TypeScript file, nor find its file in a bundle.
+const RENDER = `
+const { parentPort, workerData } = require('node:worker_threads')
+const { Resvg } = require(workerData.renderer)
+const png = new Resvg(workerData.svg, workerData.options).render().asPng()
+parentPort.postMessage(png)
+`
+const renderer = createRequire(import.meta.url).resolve('@resvg/resvg-js')
+
+/** Draws in a thread of its own, so that the service goes on answering. */
+export function renderSvg(
+  { width, height }: { width: number; height: number },
+  content: string,
+  faces: readonly FontFace[] = [],
+): Promise<Buffer> {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${content}</svg>`
+  const fontFiles = [...new Set(faces.map((face) => face.file))]
+  const options = { font: { loadSystemFonts: false, fontFiles } }
+  return new Promise((resolve, reject) => {
+    const worker = new Worker(RENDER, { eval: true, workerData: { renderer, svg, options } })
+    worker.once('message', (png: Uint8Array) =>
+      resolve(Buffer.from(png.buffer, png.byteOffset, png.length)),
+    )
+    worker.once('error', reject)
+  })
+}
