@@ -115,11 +115,7 @@ async function open(process: ChildProcess, options: LaunchOptions): Promise<Runn
     const browser = await chromium.connectOverCDP(await debugAddress(process))
     const page = browser.contexts()[0]!.pages()[0]!
     // With a listener the driver leaves dialogs alone: the application keeps pages that want to stay.
-    page.on('dialog', (dialog) => {
-      if (dialog.type() !== 'beforeunload' && page.listenerCount('dialog') === 1) {
-        dialog.dismiss().catch(() => {})
-      }
-    })
+    page.on('dialog', () => {})
     await setViewport(page, options)
     await page.waitForURL(/^http:/, { timeout: START_TIMEOUT_MS })
     return { process, browser, page }

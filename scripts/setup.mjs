@@ -1,0 +1,75 @@
+import { spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { findBrowser } from '../app/src/runtime/browser/find-browser.mjs'
+import { root } from './paths.mjs'
+
+// Runs before any package is there: Node's own modules only.
+
+/** Makes the machine ready: the packages, a browser and, where it may, a font for Chinese texts. */
+export function setup() {
+  if (!packagesAreCurrent()) installPackages()
+  if (existsSync('/etc/debian_version') && process.getuid?.() === 0) installSystemPackages()
+  if (!findBrowser()) {
+    stop(
+      'No browser found: install Chromium, Chrome or Edge, or name one in ORVANTA_RUNTIME_BROWSER.',
+    )
+  }
+}
+
+/** Npm keeps a copy of the lock file beside what it has installed. */
+function packagesAreCurrent() {
+  const wanted = lockedPackages('package-lock.json')
+  const installed = lockedPackages('node_modules/.package-lock.json')
+  return Object.entries(wanted).every(
+    // Optional packages are for other systems.
+    ([path, { version, optional }]) =>
+      path === '' || optional || installed[path]?.version === version,
+  )
+}
+
+/**
+ * @param {string} file
+ * @returns {Record<string, { version: string, optional?: boolean }>}
+ */
+function lockedPackages(file) {
+  const path = join(root, file)
+  return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).packages : {}
+}
+
+function installPackages() {
+  console.log('Installing packages …')
+  const verb = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
+  const args = [verb, '--no-audit', '--no-fund']
+  const npm = process.env.npm_execpath
+  const result = npm
+    ? spawnSync(process.execPath, [npm, ...args], { cwd: root, stdio: 'inherit' })
+    : spawnSync('npm', args, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' })
+  if (result.status !== 0)
+    stop('The packages could not be installed: see the message of npm above.')
+}
+
+function installSystemPackages() {
+  const missing = [
+    ...(findBrowser() ? [] : ['chromium']),
+    ...(spawnSync('fc-list', [':lang=zh']).stdout?.length ? [] : ['fonts-noto-cjk']),
+  ]
+  if (missing.length === 0) return
+  console.log(`Installing ${missing.join(' and ')} …`)
+  for (const args of [['update'], ['install', '-y', '--no-install-recommends', ...missing]]) {
+    const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+    const { status, stderr } = spawnSync('apt-get', args, { env: environment, encoding: 'utf8' })
+    if (status !== 0) console.error(stderr)
+  }
+}
+
+/**
+ * @param {string} reason
+ * @returns {never}
+ */
+function stop(reason) {
+  console.error(reason)
+  process.exit(1)
+}
+
+if (process.argv[1] === import.meta.filename) setup()
