@@ -1,3 +1,5 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { accountRoutes } from './accounts/account-routes'
 import { ensureDemoAccount } from './accounts/demo-account'
@@ -24,8 +26,11 @@ import { runByItself } from './workflow/run-by-itself'
 import { workflowRoutes } from './workflow/workflow-routes'
 
 export interface LocalServiceOptions {
-  /** Where the records are kept; a start with the same folder goes on where the last one ended. */
-  folder: string
+  /**
+   * Where the records are kept; a start with the same folder goes on where the last one ended.
+   * Without it they are gone when the service closes.
+   */
+  folder?: string
   /** 0 takes any free port. */
   apiPort?: number
   webPort?: number
@@ -42,11 +47,12 @@ export interface LocalService {
 
 /** Starts the stand-in of the design service on the loopback address. */
 export async function startLocalService({
-  folder,
+  folder: keptFolder,
   apiPort = 5001,
   webPort = 5173,
   automatic = false,
 }: LocalServiceOptions): Promise<LocalService> {
+  const folder = keptFolder ?? mkdtempSync(join(tmpdir(), 'orvanta-service-'))
   const records = openRecords(folder)
   const settings = usualSettings()
   const context: ServiceContext = { folder, records, settings, now: () => new Date() }
@@ -87,6 +93,7 @@ export async function startLocalService({
       stopRunning()
       await Promise.all([api.close(), web.close()])
       saveRecords(records)
+      if (!keptFolder) rmSync(folder, { recursive: true, force: true })
     },
   }
 }

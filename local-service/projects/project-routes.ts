@@ -86,7 +86,8 @@ export function projectRoutes(context: ServiceContext): Route[] {
       method,
       pattern,
       handle(request) {
-        const record = ownProject(records, request)
+        // A copy: a change that is refused half-way leaves nothing behind.
+        const record = structuredClone(ownProject(records, request))
         change(record, jsonBody(request), request.params)
         record.project.updated_at = serviceTime(now())
         records.projects.put(record)

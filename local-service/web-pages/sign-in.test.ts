@@ -1,21 +1,14 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type LocalService, startLocalService } from '../start-local-service'
 import { pageAfterSignIn } from './after-sign-in'
 
-const folder = mkdtempSync(join(tmpdir(), 'orvanta-service-'))
 let service: LocalService
 
 beforeAll(async () => {
-  service = await startLocalService({ folder, apiPort: 0, webPort: 0 })
+  service = await startLocalService({ apiPort: 0, webPort: 0 })
 })
 
-afterAll(async () => {
-  await service.close()
-  rmSync(folder, { recursive: true, force: true })
-})
+afterAll(() => service.close())
 
 function visit(path: string, init: RequestInit = {}) {
   return fetch(new URL(path, service.webUrl), { redirect: 'manual', ...init })
@@ -39,9 +32,7 @@ it('leads from the sign-in form back to the client, with a token that serves onc
   const signedIn = await visit(form, { method: 'POST', body })
   const cookie = signedIn.headers.get('set-cookie')!.split(';')[0]!
   const next = await visit(signedIn.headers.get('location')!, { headers: { cookie } })
-  const wayBack = /npm start -- '(.+?)'/
-    .exec(await next.text())![1]!
-    .replaceAll('&#38;', '&')
+  const wayBack = /npm start -- '(.+?)'/.exec(await next.text())![1]!.replaceAll('&#38;', '&')
   expect(wayBack).toContain(link)
 
   const token = new URL(wayBack).searchParams.get('token')

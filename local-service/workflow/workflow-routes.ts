@@ -72,7 +72,7 @@ export function workflowRoutes(context: ServiceContext): Route[] {
       method: 'POST',
       pattern: '/api/projects/:id/local-generation/complete',
       handle(request) {
-        const record = ofProject(request)
+        const record = structuredClone(ofProject(request))
         reportLocalImages(context, record, jsonBody(request))
         return { data: { project: publicProject(keep(record)) } }
       },
@@ -88,7 +88,8 @@ export function workflowRoutes(context: ServiceContext): Route[] {
       method: 'POST',
       pattern,
       handle(request) {
-        const record = find(request)
+        // A copy: a change that is refused half-way leaves nothing behind.
+        const record = structuredClone(find(request))
         change(record, jsonBody(request), request.params)
         return { data: runtimeOf(keep(record), context) }
       },
