@@ -3,21 +3,14 @@ import { createChannelHandlers } from './bridge/channel-handlers'
 import { installHandlers } from './bridge/install-handlers'
 import { isTrustedSender } from './bridge/trusted-sender'
 import { createHost, type Host } from './create-host'
-import { createImageModels } from './image-models/create-image-models'
 import { holdQuitForImages } from './quit'
 import { runDetached } from './run-detached'
 import type { DesktopRuntime } from './runtime/desktop-runtime'
 import { answerAppRequest } from './scheme/app-protocol'
 import { createDeepLinks } from './session/deep-links'
-import { apiBaseUrl } from './settings/base-urls'
-import {
-  type Environment,
-  hasDeveloperTools,
-  isDevelopmentMode,
-  packagedBuildEnvironment,
-} from './settings/host-settings'
+import { type Environment, hasDeveloperTools, isDevelopmentMode } from './settings/host-settings'
 import { localStartUrl } from './settings/local-pages'
-import { createUpdates } from './updates/create-updates'
+import { startImageModels, startLocalImages, startUpdates } from './start-services'
 import { applicationMenuTemplate } from './window/application-menu'
 import type { MainWindow } from './window/main-window'
 
@@ -68,63 +61,41 @@ export async function startHost(start: HostStart): Promise<void> {
 }
 
 async function openApplication(host: Host): Promise<void> {
-  const { runtime, settings, session, mainWindow, running } = host
-  const { userData: userDataFolder } = runtime.folders
+  const { runtime, session, mainWindow, running } = host
+  const finishWork = holdQuitForImages(host)
   runtime.on('all-windows-closed', () => {
     if (runtime.platform !== 'darwin') runtime.quit()
   })
-  const finishWork = holdQuitForImages(host)
-  installHandlers(runtime.bridge, settings, createChannelHandlers(host))
-  runtime.bridge.listen('desktop:update-install-prepared', (caller, reply) => {
-    if (!isTrustedSender(settings, caller)) return
-    running.updates?.settlePreparation(caller.windowId, reply as UpdatePreparationReply)
-  })
-
-  running.imageModels = startOrLeaveOff('The image models', () =>
-    createImageModels({
-      userDataFolder,
-      encryption: runtime.encryption,
-      wakeQueue: () => running.localImages?.wakeQueue(),
-    }),
-  )
+  connectPages(host)
+  startImageModels(host)
   await session.restorePersistedSessionCookies()
-  running.updates = startOrLeaveOff('The updates', () =>
-    createUpdates({
-      version: runtime.version,
-      isPackaged: runtime.isPackaged,
-      platform: runtime.platform,
-      userDataFolder,
-      apiBaseUrl: apiBaseUrl(settings),
-      settings: packagedBuildEnvironment(settings),
-      updater: runtime.updater,
-      mainWindow: () => mainWindow.live,
-      onStateChange: (state) => mainWindow.push('desktop:update-state', state),
-      beforeInstall: finishWork,
-    }),
-  )
+  startUpdates(host, finishWork)
   runtime.handleScheme('orvanta', (request) => answerAppRequest(host.files, request))
   runtime.answerPermissionRequests(() => false)
-  runtime.setApplicationMenu?.(
-    applicationMenuTemplate({
-      platform: runtime.platform,
-      hasDeveloperTools: hasDeveloperTools(settings) || isDevelopmentMode(settings),
-      openPage: (path) =>
-        runDetached('Opening a page', () => mainWindow.load(localStartUrl(settings, path))),
-    }),
-  )
+  setApplicationMenu(host)
   mainWindow.create({ startPath: running.updates?.consumeResumePath() })
+  startLocalImages(host)
   running.updates?.startScheduledChecks()
   mainWindow.onFirstLoad(() =>
     runDetached('The report of the update', () => running.updates?.reportSuccessfulRestart()),
   )
 }
 
-/** A service that cannot start is off, and the rest of the application goes on without it. */
-function startOrLeaveOff<Service>(name: string, start: () => Service): Service | undefined {
-  try {
-    return start()
-  } catch (error) {
-    console.error(`${name} could not start and are off:`, error)
-    return undefined
-  }
+function connectPages(host: Host): void {
+  const { runtime, settings, running } = host
+  installHandlers(runtime.bridge, settings, createChannelHandlers(host))
+  runtime.bridge.listen('desktop:update-install-prepared', (caller, reply) => {
+    if (!isTrustedSender(settings, caller)) return
+    running.updates?.settlePreparation(caller.windowId, reply as UpdatePreparationReply)
+  })
+}
+
+function setApplicationMenu({ runtime, settings, mainWindow }: Host): void {
+  const menus = applicationMenuTemplate({
+    platform: runtime.platform,
+    hasDeveloperTools: hasDeveloperTools(settings) || isDevelopmentMode(settings),
+    openPage: (path) =>
+      runDetached('Opening a page', () => mainWindow.load(localStartUrl(settings, path))),
+  })
+  runtime.setApplicationMenu?.(menus)
 }

@@ -3,6 +3,7 @@ import type {
   BridgeHost,
   DesktopRuntime,
   MenuTemplate,
+  PlatformUpdater,
   RuntimeEvents,
   RuntimeFolders,
   SchemeRequest,
@@ -24,6 +25,7 @@ export interface MemoryRuntimeOptions {
   readonly isPackaged?: boolean
   readonly launchArguments?: readonly string[]
   readonly isFirstInstance?: boolean
+  readonly updater?: PlatformUpdater
 }
 
 /** A platform without windows or processes, for tests of the host. */
@@ -33,6 +35,7 @@ export class MemoryRuntime implements DesktopRuntime {
   readonly platform: NodeJS.Platform
   readonly folders: RuntimeFolders
   readonly launchArguments: readonly string[]
+  readonly updater: PlatformUpdater | undefined
 
   /** The steps of the start in the order in which the host took them. */
   readonly steps: string[] = []
@@ -75,6 +78,7 @@ export class MemoryRuntime implements DesktopRuntime {
     this.platform = options.platform ?? 'linux'
     this.isPackaged = options.isPackaged ?? false
     this.launchArguments = options.launchArguments ?? []
+    this.updater = options.updater
     this.#isFirstInstance = options.isFirstInstance ?? true
   }
 

@@ -1,0 +1,164 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import type { ServerResponse } from 'node:http'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { MemoryRuntime, type MemoryRuntimeOptions } from './runtime/memory/memory-runtime'
+import { startHost } from './start-host'
+import { type SeenRequest, sendJson, serve } from './testing/serve'
+import { temporaryFolder } from './testing/temporary-folder'
+
+test('the start keeps its order and opens the login page for a signed-out user', async () => {
+  const { runtime } = await start()
+  expect(runtime.steps).toEqual([
+    'register scheme orvanta',
+    'request single instance',
+    'register links orvanta',
+    'answer scheme orvanta',
+    'answer permissions',
+    'set menu',
+    'create window',
+  ])
+  expect(runtime.answerPermission('notifications')).toBe(false)
+})
+
+test('a service that cannot start leaves the window to open', async () => {
+  // Updates refuse an address without https.
+  const error = vi.spyOn(console, 'error').mockReturnValue()
+  const nothing = () => {}
+  const updater = {
+    setFeed: nothing,
+    checkForUpdates: nothing,
+    quitAndInstall: nothing,
+    on: nothing,
+  }
+  const { runtime } = await start({ isPackaged: true, platform: 'win32', updater }, (folder) => {
+    mkdirSync(join(folder, 'src'))
+    writeFileSync(join(folder, 'src', 'build-env.local.json'), '{"autoUpdateEnabled":true}')
+  })
+  expect(error).toHaveBeenCalledWith(expect.stringContaining('updates'), expect.anything())
+  expect(await runtime.call('desktop:get-update-state')).toMatchObject({ status: 'disabled' })
+})
+
+test('a second instance ends at once', async () => {
+  const runtime = new MemoryRuntime({ folder: temporaryFolder(), isFirstInstance: false })
+  await startHost({ runtime, environment: {}, applicationFolder: '' })
+  expect(runtime.hasEnded).toBe(true)
+  expect(runtime.windows).toHaveLength(0)
+})
+
+test('a quit waits for the image requests and passes the second time', async () => {
+  const { runtime } = await start()
+  runtime.emit('all-windows-closed')
+  expect(runtime.hasEnded).toBe(false)
+  await vi.waitFor(() => expect(runtime.hasEnded).toBe(true))
+  expect(runtime.steps.slice(-2)).toEqual(['quit held back', 'quit'])
+})
+
+test('signing in leads back to the page that was asked for', async () => {
+  const { runtime } = await start()
+  const link = await openLogin(runtime, '/agent?project_id=7')
+  const login = 'orvanta://app/login?redirect=%2Fagent%3Fproject_id%3D7'
+
+  runtime.emit('open-link', link.replace(/state=\w+/, 'state=0'))
+  await shows(runtime, login)
+  runtime.emit('open-link', link.replace(/&token=.*/, ''))
+  await vi.waitFor(() => expect(runtime.window.loaded).toHaveLength(3))
+
+  runtime.emit('second-instance', ['--flag', link])
+  await shows(runtime, 'orvanta://app/agent?project_id=7')
+  expect(runtime.window.calls).toContain('focus')
+
+  // The state has served its one exchange.
+  runtime.emit('open-link', link)
+  await shows(runtime, login)
+})
+
+test('only the newest sign-in counts, and a refused token leads to the login page', async () => {
+  const { runtime, requests } = await start()
+  const older = await openLogin(runtime, '/models')
+  const newer = await openLogin(runtime, 'https://evil.example/')
+  const exchanges = () => requests.filter(({ url }) => url.endsWith('/exchange'))
+
+  runtime.emit('open-link', older)
+  await shows(runtime, 'orvanta://app/login?redirect=%2Fmodels')
+  expect(exchanges()).toHaveLength(0)
+  vi.spyOn(console, 'error').mockReturnValue()
+  runtime.emit('open-link', newer.replace('token=good', 'token=bad'))
+  await shows(runtime, 'orvanta://app/login?redirect=%2Findex')
+  expect(exchanges()).toHaveLength(1)
+})
+
+test('a link that comes before the start is over waits for the window', async () => {
+  const folder = temporaryFolder()
+  writeFileSync(join(folder, 'remote-api-cookies.json'), '{"sid":"1"}')
+  const runtime = new MemoryRuntime({ folder })
+  let restore = (): void => {}
+  runtime.cookies.set = () => new Promise((resolve) => (restore = resolve))
+  const started = startHost({ runtime, environment: {}, applicationFolder: '' })
+  runtime.becomeReady()
+  await vi.waitFor(() => expect(runtime.steps).toContain('register links orvanta'))
+  runtime.emit('open-link', 'orvanta://auth/login?redirect=/models')
+  await vi.waitFor(() => expect(restore).not.toHaveLength(0))
+  expect(runtime.windows).toHaveLength(0)
+  restore()
+  await started
+  await vi.waitFor(() =>
+    expect(runtime.window.loaded).toContain('orvanta://app/login?redirect=%2Fmodels'),
+  )
+  expect(runtime.windows).toHaveLength(1)
+})
+
+test('only local pages may call the host', async () => {
+  const { runtime } = await start()
+  for (const url of ['https://web.example/', 'orvanta://local-image/1', 'orvanta://api/', '']) {
+    await expect(runtime.call('desktop:logout', [], url)).rejects.toThrow(
+      'Blocked untrusted desktop bridge caller.',
+    )
+  }
+  expect(await runtime.call('desktop:logout')).toEqual({ ok: true })
+})
+
+async function start(
+  options: Partial<MemoryRuntimeOptions> = {},
+  prepare: (folder: string) => void = () => {},
+) {
+  const folder = temporaryFolder()
+  prepare(folder)
+  const { origin, requests } = await serve(answer)
+  const runtime = new MemoryRuntime({ folder, ...options })
+  const environment = {
+    ORVANTA_DESKTOP_API_BASE_URL: origin,
+    ORVANTA_DESKTOP_WEB_BASE_URL: 'https://web.example',
+  }
+  runtime.becomeReady()
+  await startHost({ runtime, environment, applicationFolder: folder })
+  await shows(runtime, 'orvanta://app/login?redirect=%2Findex')
+  return { runtime, requests }
+}
+
+/** A service that knows one token and one session. */
+function answer({ url, headers, body }: SeenRequest, response: ServerResponse): void {
+  if (url === '/api/auth/desktop-login/exchange' && body.includes('good')) {
+    response.setHeader('Set-Cookie', 'sid=1')
+    sendJson(response, { data: {} })
+  } else if (url === '/api/me' && headers.cookie === 'sid=1') {
+    sendJson(response, { data: { user: { id: 7 } } })
+  } else {
+    sendJson(response, { error: { code: 'UNAUTHORIZED', message: '请先登录' } }, 401)
+  }
+}
+
+/** Gives the link that the service's web page hands back after the user has signed in. */
+async function openLogin(runtime: MemoryRuntime, path: string): Promise<string> {
+  await runtime.call('desktop:open-remote-login', [path])
+  const address = new URL(runtime.openedOutside.at(-1)!)
+  expect(address.origin + address.pathname).toBe('https://web.example/login')
+  const confirmPath = address.searchParams.get('redirect')!
+  expect(confirmPath).toMatch(/^\/desktop-login\?redirect=/)
+  const link = new URL(confirmPath, address).searchParams.get('redirect')!
+  return `${link}&token=good`
+}
+
+function shows(runtime: MemoryRuntime, url: string): Promise<void> {
+  return vi.waitFor(() => expect(runtime.window.url).toBe(url))
+}

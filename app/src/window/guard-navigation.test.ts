@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { MemoryRuntime } from '../runtime/memory/memory-runtime'
+import { MainWindow } from './main-window'
+
+const settings = {
+  environment: {
+    ORVANTA_DESKTOP_API_BASE_URL: 'https://api.example',
+    ORVANTA_DESKTOP_WEB_BASE_URL: 'https://web.example',
+  },
+  applicationFolder: '',
+  isPackaged: true,
+}
+
+test.each([
+  ['orvanta://app/models', 'stays', 'loads', ''],
+  ['orvanta://auth/login', '', '', ''],
+  ['https://web.example/register', 'outside', 'outside', ''],
+  ['https://web.example/home', 'returns', 'returns', 'returns'],
+  ['https://api.example/login', 'returns', 'returns', 'returns'],
+  ['https://other.example/', 'outside', 'outside', ''],
+  ['mailto:a@b.example', 'outside', 'outside', ''],
+  ['http://other.example/', '', '', ''],
+  ['file:///etc/passwd', '', '', ''],
+  ['javascript:alert(1)', '', '', ''],
+])('%s: a navigation %s, a new window %s, once shown %s', async (url, link, opened, shown) => {
+  expect(await outcome((window) => window.navigate(url) && 'stays')).toBe(link)
+  expect(await outcome((window) => window.emit('new-window', url))).toBe(opened)
+  expect(await outcome((window) => window.emit('did-navigate', url))).toBe(shown)
+  expect(await outcome((window) => window.emit('did-navigate-in-page', url))).toBe(shown)
+})
+
+async function outcome(act: (window: MemoryRuntime['window']) => unknown): Promise<string> {
+  const runtime = new MemoryRuntime({ folder: '' })
+  let hasReturned = false
+  const mainWindow = new MainWindow({
+    runtime,
+    settings,
+    firstAddress: async () => 'orvanta://app/index',
+    returnToLocal: () => {
+      hasReturned = true
+    },
+    onFocus: () => {},
+  })
+  mainWindow.create({ skipInitialLoad: true })
+  const result = act(runtime.window)
+  await new Promise(setImmediate)
+  if (result === 'stays') return 'stays'
+  if (hasReturned) return 'returns'
+  if (runtime.openedOutside.length > 0) return 'outside'
+  return runtime.window.loaded.length > 0 ? 'loads' : ''
+}
