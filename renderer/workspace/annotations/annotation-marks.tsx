@@ -1,0 +1,52 @@
+import type { PointerEvent } from 'react'
+import { arrowPaths, MARK_COLOR, markLineWidth } from './arrow-shape'
+import type { ImageAnnotation } from './image-annotation'
+import type { Size } from './spaces'
+
+const GRIP_SCREEN_PIXELS = 14
+
+/** The arrows over the image, in its own pixels. */
+export function AnnotationMarks({
+  image,
+  annotations,
+  scale,
+  selectedId,
+  onPress,
+}: {
+  image: Size
+  annotations: readonly ImageAnnotation[]
+  scale: number
+  selectedId: string | undefined
+  /** Without it the arrows let every press through. */
+  onPress: ((id: string, event: PointerEvent) => void) | undefined
+}) {
+  return (
+    <svg
+      className="annotation-marks"
+      width={image.width}
+      height={image.height}
+      stroke={MARK_COLOR}
+      strokeWidth={markLineWidth(image)}
+      aria-hidden
+    >
+      {annotations.map((annotation) => {
+        const { id } = annotation
+        const { line, head } = arrowPaths(annotation, image)
+        return (
+          <g key={id}>
+            <path
+              d={line}
+              className="annotation-grip"
+              data-selected={id === selectedId}
+              strokeWidth={GRIP_SCREEN_PIXELS / scale}
+              pointerEvents={onPress && 'stroke'}
+              onPointerDown={onPress && ((event) => onPress(id, event))}
+            />
+            <path d={line} />
+            <path d={head} fill={MARK_COLOR} stroke="none" />
+          </g>
+        )
+      })}
+    </svg>
+  )
+}

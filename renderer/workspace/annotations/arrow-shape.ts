@@ -1,0 +1,53 @@
+import type { ImageAnnotation } from './image-annotation'
+import { clampToRange, type ImagePoint, type PixelPoint, type Size } from './spaces'
+
+export const MARK_COLOR = '#e53935'
+
+const HEAD_HALF_ANGLE = Math.PI / 6
+
+type Arrow = Pick<ImageAnnotation, 'x' | 'y' | 'endX' | 'endY'>
+
+/** The point that bends the arrow; horizontal arrows bow upwards either way. */
+export function arrowControlPoint({ x, y, endX = x, endY = y }: Arrow): ImagePoint {
+  const dx = endX - x
+  const dy = endY - y
+  const length = Math.hypot(dx, dy) || 1
+  const bow = clampToRange(0.16 * length, 0.035, 0.09)
+  const side = Math.abs(dx) >= Math.abs(dy) && dx >= 0 ? -1 : 1
+  return {
+    x: x + dx / 2 - (dy / length) * bow * side,
+    y: y + dy / 2 + (dx / length) * bow * side,
+  }
+}
+
+/** Strokes in image pixels. */
+export function markLineWidth(image: Size): number {
+  return Math.max(2, 0.005 * Math.min(image.width, image.height))
+}
+
+/**
+ * The arrow as two SVG paths in image pixels. The editor shows them and the picture is drawn from
+ * them, so that both point at the same spot.
+ */
+export function arrowPaths(arrow: Arrow, image: Size): { line: string; head: string } {
+  const start = toPixels(arrow, image)
+  const bend = toPixels(arrowControlPoint(arrow), image)
+  const tip = toPixels({ x: arrow.endX ?? arrow.x, y: arrow.endY ?? arrow.y }, image)
+  const direction = Math.atan2(tip.y - bend.y, tip.x - bend.x)
+  const barb = (angle: number): PixelPoint => ({
+    x: tip.x - 4 * markLineWidth(image) * Math.cos(direction + angle),
+    y: tip.y - 4 * markLineWidth(image) * Math.sin(direction + angle),
+  })
+  return {
+    line: `M${text(start)}Q${text(bend)} ${text(tip)}`,
+    head: `M${text(tip)}L${text(barb(-HEAD_HALF_ANGLE))}L${text(barb(HEAD_HALF_ANGLE))}Z`,
+  }
+}
+
+function toPixels(point: ImagePoint, image: Size): PixelPoint {
+  return { x: point.x * image.width, y: point.y * image.height }
+}
+
+function text({ x, y }: PixelPoint): string {
+  return `${x} ${y}`
+}

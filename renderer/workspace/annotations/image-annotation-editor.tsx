@@ -1,0 +1,162 @@
+import { ArrowLeft } from 'lucide-react'
+import { type ReactNode, useRef, useState } from 'react'
+import { Button } from '../../ui/button'
+import { MessageLine } from '../../ui/marks'
+import { AnnotationCanvas } from './annotation-canvas'
+import './annotation-editor.css'
+import { createAnnotationSubmission } from './annotation-submission'
+import { type AnnotationTool, AnnotationToolbar } from './annotation-toolbar'
+import { type AnnotationDraft, type AnnotationSubmission, hasNote } from './image-annotation'
+import { renderAnnotationSnapshot } from './render-annotation-snapshot'
+import type { Size } from './spaces'
+import { useAnnotationCamera } from './use-annotation-camera'
+
+export interface AnnotationSource {
+  readonly id: string
+  readonly url: string
+  readonly alt: string
+}
+
+/** What the page's composer needs to send from within the editor. */
+export interface AnnotationComposerSlot {
+  submit: () => void
+  canSubmit: boolean
+  /** The picture is being made or sent. */
+  exporting: boolean
+}
+
+export interface ImageAnnotationEditorProps {
+  source: AnnotationSource
+  /** The page owns the remark and the arrows: they outlive the editor and a failed request. */
+  draft: AnnotationDraft
+  onChange: (draft: AnnotationDraft) => void
+  onSubmit: (submission: AnnotationSubmission) => Promise<unknown> | unknown
+  onClose: () => void
+  busy?: boolean
+  error?: string | undefined
+  slots: {
+    composer: (slot: AnnotationComposerSlot) => ReactNode
+    headerActions?: ReactNode
+  }
+}
+
+/** Starts anew with every other image. */
+export function KeyedImageAnnotationEditor(props: ImageAnnotationEditorProps) {
+  return <ImageAnnotationEditor key={`${props.source.id}:${props.source.url}`} {...props} />
+}
+
+export function ImageAnnotationEditor({
+  source,
+  draft,
+  onChange,
+  onSubmit,
+  onClose,
+  busy = false,
+  error,
+  slots,
+}: ImageAnnotationEditorProps) {
+  const viewport = useRef<HTMLDivElement>(null)
+  const toolbar = useRef<HTMLDivElement>(null)
+  const picture = useRef<HTMLImageElement>(null)
+  const submitting = useRef(false)
+  const [image, setImage] = useState<Size>()
+  const [tool, setTool] = useState<AnnotationTool>('annotate')
+  const [selectedId, setSelectedId] = useState<string>()
+  const [exporting, setExporting] = useState(false)
+  const [ownError, setOwnError] = useState('')
+
+  const { annotations } = draft
+  const locked = busy || exporting
+  const { camera, setCamera, fit, zoomTo } = useAnnotationCamera({
+    viewport,
+    toolbar,
+    image,
+    annotations,
+    locked,
+  })
+  const canSubmit =
+    !locked && image !== undefined && (draft.feedback.trim() !== '' || annotations.some(hasNote))
+
+  function deleteSelected() {
+    if (locked || !selectedId) return
+    onChange({ ...draft, annotations: annotations.filter(({ id }) => id !== selectedId) })
+    setSelectedId(undefined)
+  }
+
+  async function submitAnnotationDraft() {
+    const element = picture.current
+    const area = viewport.current?.getBoundingClientRect()
+    if (!canSubmit || submitting.current || !element || !area) return
+    submitting.current = true
+    setExporting(true)
+    setOwnError('')
+    try {
+      await onSubmit(
+        createAnnotationSubmission(source.id, draft, (copies) =>
+          renderAnnotationSnapshot(element, area, camera, copies),
+        ),
+      )
+    } catch (failure) {
+      setOwnError(failure instanceof Error ? failure.message : '提交失败，草稿已保留。')
+    } finally {
+      submitting.current = false
+      setExporting(false)
+    }
+  }
+
+  const shownError = ownError || error
+  return (
+    <section className="annotation-editor" aria-label="图片批注修改">
+      <header>
+        <Button
+          kind="plain"
+          icon={ArrowLeft}
+          aria-label="关闭批注修改"
+          disabled={locked}
+          onClick={onClose}
+        >
+          返回对话
+        </Button>
+        <h2>标注修改</h2>
+        <p>在图中标出位置，再告诉我怎么改</p>
+        {slots.headerActions}
+      </header>
+      <div className="annotation-stage">
+        <AnnotationCanvas
+          ref={viewport}
+          picture={picture}
+          source={source}
+          image={image}
+          annotations={annotations}
+          camera={camera}
+          tool={tool}
+          selectedId={selectedId}
+          locked={locked}
+          failed={ownError !== ''}
+          onImageLoad={(size) => {
+            setOwnError('')
+            setImage(size)
+          }}
+          onImageError={() => {
+            setOwnError('图片加载失败，草稿已保留。请返回后重新打开。')
+            setImage(undefined)
+          }}
+          onAnnotationsChange={(changed) => onChange({ ...draft, annotations: changed })}
+          onCameraChange={setCamera}
+          onSelect={setSelectedId}
+          onDelete={deleteSelected}
+        />
+        <AnnotationToolbar
+          ref={toolbar}
+          tool={tool}
+          onToolChange={setTool}
+          onDelete={selectedId === undefined ? undefined : deleteSelected}
+          zoom={image && { scale: camera.scale, to: zoomTo, fit }}
+          disabled={locked}
+        />
+        {shownError && <MessageLine tone="bad">{shownError}</MessageLine>}
+      </div>
+      {slots.composer({ submit: () => void submitAnnotationDraft(), canSubmit, exporting })}
+    </section>
+  )
+}

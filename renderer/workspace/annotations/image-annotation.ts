@@ -1,0 +1,48 @@
+/** An arrow from a note to the spot to change, in fractions of the image's size. */
+export interface ImageAnnotation {
+  readonly id: string
+  readonly tool: 'arrow'
+  /** The start, where the note sits. */
+  readonly x: number
+  readonly y: number
+  /** The tip; the start when missing. */
+  readonly endX?: number
+  readonly endY?: number
+  readonly text: string
+}
+
+export interface AnnotationDraft {
+  /** The overall remark. */
+  readonly feedback: string
+  readonly annotations: readonly ImageAnnotation[]
+}
+
+/** The annotated view as one picture; the field names are those of the service. */
+export interface AnnotationSnapshot {
+  /** A PNG of at most 10 MiB. */
+  readonly data_url: string
+  readonly width: number
+  readonly height: number
+  /** Where the image lies in the picture, in whole pixels. */
+  readonly image_rect: SnapshotRect
+  /** The arrows that carry a note, in fractions of the picture. */
+  readonly annotations: readonly ImageAnnotation[]
+}
+
+export interface SnapshotRect {
+  readonly x: number
+  readonly y: number
+  readonly width: number
+  readonly height: number
+}
+
+export interface AnnotationSubmission {
+  readonly sourceId: string
+  readonly draft: AnnotationDraft
+  /** Left out when no arrow carries a note. */
+  readonly annotationSnapshot?: AnnotationSnapshot
+}
+
+export function hasNote(annotation: ImageAnnotation): boolean {
+  return annotation.tool === 'arrow' && annotation.text.trim() !== ''
+}

@@ -1,0 +1,163 @@
+import type { AnnotationCamera } from './annotation-camera'
+import { arrowPaths, MARK_COLOR, markLineWidth } from './arrow-shape'
+import { annotationBounds, fitAnnotationCamera } from './fit-annotation-camera'
+import {
+  type AnnotationSnapshot,
+  hasNote,
+  type ImageAnnotation,
+  type SnapshotRect,
+} from './image-annotation'
+import {
+  NOTE_GAP,
+  NOTE_LINE_HEIGHT,
+  NOTE_PADDING,
+  noteBoxLayout,
+  noteScreenScale,
+} from './note-box-layout'
+import { clampToRange, type Size } from './spaces'
+
+/** Around the image, on the screen and in the picture. */
+export const GROUND_COLOR = '#f8f6f1'
+/** Named in full: a canvas would take other fallbacks for Chinese than the page does. */
+export const NOTE_FONT_FAMILY =
+  'monospace, "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC", "Noto Sans SC", sans-serif'
+
+const MAX_PIXEL_RATIO = 2
+const MAX_SNAPSHOT_BYTES = 10 * 1024 * 1024
+const VIEW_MARGIN = 12
+const PNG_PREFIX = 'data:image/png;base64,'
+
+/**
+ * The viewport as one PNG with the arrows and notes drawn in: the view as it stands, or the fitted
+ * view when an annotation or a part of the image would be cut off.
+ */
+export function renderAnnotationSnapshot(
+  image: HTMLImageElement,
+  viewport: Size,
+  camera: AnnotationCamera,
+  annotations: readonly ImageAnnotation[],
+): AnnotationSnapshot {
+  const size: Size = { width: image.naturalWidth, height: image.naturalHeight }
+  if (!image.complete || !size.width || !size.height) {
+    throw new Error('图片还未加载完成，请稍后重试。')
+  }
+  if (viewport.width < 1 || viewport.height < 1) {
+    throw new Error('画布不可见，请重新打开后提交。')
+  }
+  const noted = annotations.filter(hasNote)
+  const view = showsEverything(viewport, size, camera, noted)
+    ? camera
+    : fitAnnotationCamera(viewport, size, noted)
+
+  const ratio = clampToRange(window.devicePixelRatio || 1, 1, MAX_PIXEL_RATIO)
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(viewport.width * ratio)
+  canvas.height = Math.round(viewport.height * ratio)
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error('无法创建批注截图，请重试。')
+
+  const rect: SnapshotRect = {
+    x: Math.round(view.x * ratio),
+    y: Math.round(view.y * ratio),
+    width: Math.round(size.width * view.scale * ratio),
+    height: Math.round(size.height * view.scale * ratio),
+  }
+  context.fillStyle = GROUND_COLOR
+  context.fillRect(0, 0, canvas.width, canvas.height)
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(image, rect.x, rect.y, rect.width, rect.height)
+
+  context.translate(rect.x, rect.y)
+  context.scale(rect.width / size.width, rect.height / size.height)
+  for (const annotation of noted) {
+    drawArrow(context, annotation, size)
+    drawNote(context, annotation, size, view.scale)
+  }
+
+  return {
+    data_url: encodePng(canvas),
+    width: canvas.width,
+    height: canvas.height,
+    image_rect: rect,
+    annotations: mapAnnotationsToSnapshot(noted, rect, canvas),
+  }
+}
+
+/** The arrows in fractions of the picture in place of the image. */
+export function mapAnnotationsToSnapshot(
+  annotations: readonly ImageAnnotation[],
+  rect: SnapshotRect,
+  picture: Size,
+): ImageAnnotation[] {
+  const across = (x: number) => clampToRange((rect.x + x * rect.width) / picture.width)
+  const down = (y: number) => clampToRange((rect.y + y * rect.height) / picture.height)
+  return annotations.map((annotation) => {
+    const { x, y, endX = x, endY = y } = annotation
+    return { ...annotation, x: across(x), y: down(y), endX: across(endX), endY: down(endY) }
+  })
+}
+
+function showsEverything(
+  viewport: Size,
+  image: Size,
+  camera: AnnotationCamera,
+  annotations: readonly ImageAnnotation[],
+): boolean {
+  const bounds = annotationBounds(image, annotations, camera.scale)
+  const left = camera.x + bounds.left
+  const top = camera.y + bounds.top
+  return (
+    left >= VIEW_MARGIN &&
+    top >= VIEW_MARGIN &&
+    left + bounds.width <= viewport.width - VIEW_MARGIN &&
+    top + bounds.height <= viewport.height - VIEW_MARGIN
+  )
+}
+
+function drawArrow(context: CanvasRenderingContext2D, arrow: ImageAnnotation, image: Size) {
+  const { line, head } = arrowPaths(arrow, image)
+  context.strokeStyle = MARK_COLOR
+  context.fillStyle = MARK_COLOR
+  context.lineWidth = markLineWidth(image)
+  context.lineCap = 'round'
+  context.lineJoin = 'round'
+  context.stroke(new Path2D(line))
+  context.fill(new Path2D(head))
+}
+
+function drawNote(
+  context: CanvasRenderingContext2D,
+  annotation: ImageAnnotation,
+  image: Size,
+  viewScale: number,
+) {
+  const box = noteBoxLayout(annotation.text, image)
+  context.save()
+  context.translate(annotation.x * image.width, annotation.y * image.height + NOTE_GAP)
+  const scale = noteScreenScale(box) / viewScale
+  context.scale(scale, scale)
+  context.font = `500 ${box.fontSize}px ${NOTE_FONT_FAMILY}`
+  context.textAlign = 'center'
+  const lineHeight = NOTE_LINE_HEIGHT * box.fontSize
+  box.lines.forEach((line, index) => {
+    // As a page sets a line: the font's own height stands in the middle of the line's.
+    const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText(line)
+    const middle = NOTE_PADDING + (index + 0.5) * lineHeight
+    context.fillText(line, 0, middle + (fontBoundingBoxAscent - fontBoundingBoxDescent) / 2)
+  })
+  context.restore()
+}
+
+function encodePng(canvas: HTMLCanvasElement): string {
+  let dataUrl: string
+  try {
+    dataUrl = canvas.toDataURL('image/png')
+  } catch {
+    throw new Error('图片跨域限制导致截图失败，草稿已保留，请重新加载图片。')
+  }
+  if (!dataUrl.startsWith(PNG_PREFIX)) throw new Error('批注截图生成失败，草稿已保留。')
+  if ((dataUrl.length - PNG_PREFIX.length) * 0.75 > MAX_SNAPSHOT_BYTES) {
+    throw new Error('批注截图超过 10 MiB，请缩小窗口后重试，草稿已保留。')
+  }
+  return dataUrl
+}

@@ -1,0 +1,85 @@
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
+import { type AnnotationCamera, zoomAbout } from './annotation-camera'
+import { fitCameraBesideOverlays } from './fit-annotation-camera'
+import type { ImageAnnotation } from './image-annotation'
+import type { Size, ViewportPoint } from './spaces'
+
+const WHEEL_ZOOM = 0.0012
+const WHEEL_LINE_PIXELS = 16
+
+/** The view of the image: fitted at first and after every resize, then moved by the user. */
+export function useAnnotationCamera({
+  viewport,
+  toolbar,
+  image,
+  annotations,
+  locked,
+}: {
+  viewport: RefObject<HTMLElement | null>
+  toolbar: RefObject<HTMLElement | null>
+  image: Size | undefined
+  annotations: readonly ImageAnnotation[]
+  locked: boolean
+}) {
+  const [camera, setCamera] = useState<AnnotationCamera>({ x: 0, y: 0, scale: 1 })
+
+  function fit() {
+    const area = viewport.current?.getBoundingClientRect()
+    if (!image || !area?.width || !area.height) return
+    const insets = toolbarInsets(area, toolbar.current?.getBoundingClientRect())
+    setCamera(fitCameraBesideOverlays(area, insets, image, annotations))
+  }
+
+  function zoomTo(scale: number) {
+    const area = viewport.current?.getBoundingClientRect()
+    if (!area) return
+    setCamera((now) => zoomAbout(now, scale, { x: area.width / 2, y: area.height / 2 }))
+  }
+
+  const refit = useEffectEvent(fit)
+  useLayoutEffect(() => {
+    if (!image || !viewport.current) return
+    refit()
+    const observer = new ResizeObserver(() => refit())
+    observer.observe(viewport.current)
+    return () => observer.disconnect()
+  }, [image, viewport])
+
+  const zoomByWheel = useEffectEvent((event: WheelEvent) => {
+    const area = viewport.current?.getBoundingClientRect()
+    if (!area || !image || locked || isControl(event.target)) return
+    event.preventDefault()
+    const unit = [1, WHEEL_LINE_PIXELS, area.height][event.deltaMode] ?? 1
+    const factor = Math.exp(-event.deltaY * unit * WHEEL_ZOOM)
+    setCamera((now) => zoomAbout(now, now.scale * factor, pointIn(area, event)))
+  })
+  useEffect(() => {
+    const element = viewport.current
+    const listener = (event: WheelEvent) => zoomByWheel(event)
+    // React's own wheel listeners are passive and could not keep the page from scrolling.
+    element?.addEventListener('wheel', listener, { passive: false })
+    return () => element?.removeEventListener('wheel', listener)
+  }, [viewport])
+
+  return { camera, setCamera, fit, zoomTo }
+}
+
+export function pointIn(
+  area: DOMRect,
+  event: { readonly clientX: number; readonly clientY: number },
+): ViewportPoint {
+  return { x: event.clientX - area.left, y: event.clientY - area.top }
+}
+
+/** Whether the event belongs to a field or button that lies over the image. */
+export function isControl(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest('textarea, button') !== null
+}
+
+/** The tool bar stands at the left side, or along the top of a narrow editor. */
+function toolbarInsets(area: DOMRect, bar: DOMRect | undefined) {
+  if (!bar) return { left: 0, top: 0 }
+  return bar.width > bar.height
+    ? { left: 0, top: Math.max(0, bar.bottom - area.top) }
+    : { left: Math.max(0, bar.right - area.left), top: 0 }
+}
