@@ -52,6 +52,12 @@ export async function startLocalService({
   webPort = 5173,
   automatic = false,
 }: LocalServiceOptions): Promise<LocalService> {
+  const api = await listen(apiPort)
+  const web = await listen(webPort).catch(async (failure) => {
+    await api.close()
+    throw failure
+  })
+
   const folder = keptFolder ?? mkdtempSync(join(tmpdir(), 'orvanta-service-'))
   const records = openRecords(folder)
   const settings = usualSettings()
@@ -71,18 +77,14 @@ export async function startLocalService({
     ...assetRoutes(context),
     ...variantRoutes(context, readPicture),
     ...updateRoutes(settings),
-    ...imageModelRoutes(drawOnDemand, () => api.url),
+    ...imageModelRoutes(drawOnDemand, api.url),
     ...webPages(records),
     ...controlRoutes(control),
   ]
   const answerOnce = rememberAnswersIn(join(folder, 'answers'))
   const onRequest = answerRequests({ routes, records, log, faults, answerOnce })
-
-  const api = await listen(apiPort, onRequest)
-  const web = await listen(webPort, onRequest).catch(async (failure) => {
-    await api.close()
-    throw failure
-  })
+  api.answerWith(onRequest)
+  web.answerWith(onRequest)
   const stopRunning = automatic ? runByItself(context) : () => {}
 
   return {

@@ -3,18 +3,25 @@ import type { AddressInfo } from 'node:net'
 
 export interface Listener {
   url: string
+  /** Requests that come earlier wait for it. */
+  answerWith(onRequest: RequestListener): void
   close(): Promise<void>
 }
 
 /** Listens on the loopback address only; port 0 takes any free one. */
-export async function listen(port: number, onRequest: RequestListener): Promise<Listener> {
-  const server = createServer(onRequest)
+export async function listen(port: number): Promise<Listener> {
+  let answerWith = (_onRequest: RequestListener) => {}
+  const ready = new Promise<RequestListener>((resolve) => {
+    answerWith = resolve
+  })
+  const server = createServer(async (request, response) => (await ready)(request, response))
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
     server.listen(port, '127.0.0.1', resolve)
   })
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    answerWith,
     close: () =>
       new Promise((resolve) => {
         server.close(() => resolve())

@@ -14,7 +14,7 @@ const MODELS = ['poster-image-1', 'poster-image-1-batch']
 const MAX_BATCH = 9
 
 /** An image model as other services offer it too; any key will do. */
-export function imageModelRoutes(draw: DrawPicture, apiUrl: () => string): Route[] {
+export function imageModelRoutes(draw: DrawPicture, apiUrl: string): Route[] {
   /** Pictures behind an address, and what the model's own pictures were drawn from. */
   const files = new Map<string, Buffer>()
   const recipes = new Map<string, PictureRecipe>()
@@ -86,7 +86,7 @@ export function imageModelRoutes(draw: DrawPicture, apiUrl: () => string): Route
       if (format !== 'url') return { b64_json: picture.toString('base64'), mime_type: 'image/png' }
       const id = newId('file')
       files.set(id, picture)
-      return { url: `${apiUrl()}/v1/files/${id}` }
+      return { url: `${apiUrl}/v1/files/${id}` }
     })
     return plainJson({ created: Math.floor(Date.now() / 1000), data })
   }

@@ -1,0 +1,23 @@
+import { isImage, readAsset } from '../assets/asset'
+import type { FindPicture } from '../picture'
+import type { ServiceContext } from '../records/service-context'
+import type { ReadVariantPicture } from './variant-picture'
+
+/** Finds the pictures that layer documents can be made from: delivered ones and uploaded ones. */
+export function pictureFinder(
+  { records, folder }: ServiceContext,
+  readPicture: ReadVariantPicture,
+): FindPicture {
+  return async (kind, id) => {
+    if (kind === 'variant') {
+      const picture = records.pictures.get(id)
+      if (!picture) return undefined
+      const { projectId, recipe } = picture
+      return { bytes: await readPicture(picture), mimeType: 'image/png', projectId, recipe }
+    }
+    const asset = records.assets.get(id)
+    if (!asset || !isImage(asset)) return undefined
+    const { projectId, mimeType } = asset
+    return { bytes: readAsset(folder, id), mimeType, projectId }
+  }
+}
