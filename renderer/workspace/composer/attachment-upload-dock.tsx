@@ -41,7 +41,7 @@ export function AttachmentUploadDock(props: AttachmentUploadDockProps) {
       <Tooltip text="添加素材">
         <button
           type="button"
-          className={assets.length === 0 ? 'attachment-add ov-crop-marks' : 'attachment-add'}
+          className={assets.length === 0 ? 'attachment-slot ov-crop-marks' : 'attachment-more'}
           aria-label="添加素材"
           disabled={uploading}
           onClick={onUpload}
