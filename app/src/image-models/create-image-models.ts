@@ -121,8 +121,8 @@ export function createImageModels({
       const startedAt = performance.now()
       const response = await sendModelRequest(request)
       const latencyMs = Math.round(performance.now() - startedAt)
-      // Nobody reads the body; dropping it frees the connection.
-      void response.body?.cancel()
+      // Nobody reads the body; dropping it frees the connection, and one that broke is free too.
+      response.body?.cancel().catch(() => {})
       return { ok: response.ok, status: response.status, latencyMs }
     },
 

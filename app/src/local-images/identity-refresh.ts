@@ -51,7 +51,12 @@ export function createIdentityRefresh(
     },
     logout() {
       underWay = undefined
-      scheduler.setActor(undefined)
+      try {
+        scheduler.setActor(undefined)
+      } catch (error) {
+        // The queue has let go of the user; a full disk must not keep anybody signed in.
+        console.error('The sign-out of the image queue could not be saved', error)
+      }
     },
   }
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { LocalGeneration, LocalImageRequest } from '../../../contract/local-images'
@@ -20,16 +20,17 @@ function openQueue(options: Partial<LocalImageSchedulerOptions> = {}) {
     b: profile('b', 9),
   }
   interface RunningItem {
+    picture: string | undefined
     finish(): void
     fail(error: Error): void
   }
   const running = new Map<string, RunningItem>()
   const scheduler = new LocalImageScheduler({
     readProfile: (id) => profiles[id || 'a'],
-    execute: ({ prompts, prompt = '' }) => {
+    execute: ({ prompts, prompt = '', sourceImageDataUrl: picture }) => {
       const name = prompts?.[0] ?? prompt
       return new Promise<{ items: LocalGeneration[] }>((resolve, reject) =>
-        running.set(name, { finish: () => resolve({ items: [image()] }), fail: reject }),
+        running.set(name, { picture, finish: () => resolve({ items: [image()] }), fail: reject }),
       ).finally(() => running.delete(name))
     },
     ...options,
@@ -142,8 +143,11 @@ test.each([
   ],
   ['a failure after all images', new Error('broken'), [image(2), image(2)], 'succeeded'],
 ])('%s leaves the item %s', async (_, error, found, status) => {
-  const filePath = join(temporaryFolder(), 'jobs.json')
-  const { scheduler, running, expectRunning } = openQueue({ filePath, recoverResults: () => found })
+  const folder = temporaryFolder()
+  const { scheduler, running, expectRunning } = openQueue({
+    filePath: join(folder, 'jobs.json'),
+    recoverResults: () => found,
+  })
   scheduler.setActor(ANNA)
   const picture = 'data:image/png;base64,AAAA'
   const { id } = scheduler.submit({ prompt: 'x', sourceImageDataUrl: picture }, 'revision')
@@ -152,10 +156,12 @@ test.each([
   expect(await scheduler.wait(id)).toMatchObject({ status, items: found })
   expect(scheduler.get(id).items[0]!.error).toBe(error.message)
 
-  // Only what may run again keeps its picture and is retried.
+  // Only what may run again keeps its picture, outside the queue's own file.
   const isRetried = status === 'failed'
-  expect(readFileSync(filePath, 'utf8').includes(picture)).toBe(isRetried)
+  expect(readFileSync(join(folder, 'jobs.json'), 'utf8')).not.toContain(picture)
+  expect(readdirSync(join(folder, 'local-image-inputs'))).toHaveLength(isRetried ? 1 : 0)
   expect(scheduler.resume(id, true).status).toBe(isRetried ? 'running' : status)
+  if (isRetried) await vi.waitFor(() => expect(running.get('x')?.picture).toBe(picture))
 })
 
 test('a changed model pauses what waits for it until the user resumes', async () => {
@@ -194,4 +200,15 @@ test('no request is made for an item whose start could not be written', async ()
   expect(() => scheduler.submit({ prompts: ['2'] }, 'revision')).toThrow('客户端正在退出')
   await new Promise(setImmediate)
   expect(execute).not.toHaveBeenCalled()
+})
+
+test('a queue file that cannot be read is set aside', () => {
+  const folder = temporaryFolder()
+  const filePath = join(folder, 'jobs.json')
+  writeFileSync(filePath, '{"jobs":[')
+  const error = vi.spyOn(console, 'error').mockReturnValue()
+  const { scheduler } = openQueue({ filePath })
+  expect(error).toHaveBeenCalledOnce()
+  expect(scheduler.list()).toEqual([])
+  expect(readdirSync(folder)).toContainEqual(expect.stringMatching(/^jobs.json.unreadable/))
 })

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { dirname, join } from 'node:path'
 import type {
   LocalGeneration,
   LocalImageItemStatus,
@@ -12,7 +13,9 @@ import { replaceFile } from '../files/json-file-store'
 import type { ImageModelProfileRecord } from '../host-services'
 import { readPolicy, userLimit } from './concurrency-policy'
 import { createJob } from './create-job'
+import { createInputPictures, type InputPictures } from './input-pictures'
 import { isSettled, jobResult, publicJob } from './job-views'
+import { nextStep } from './next-step'
 import { profileFingerprint } from './profile-fingerprint'
 import {
   type LocalImageActor,
@@ -24,7 +27,8 @@ import {
 } from './queue-records'
 import { requeueItems } from './requeue-items'
 import type { LocalImageSchedulerOptions } from './scheduler-options'
-import { errorText, settleAfterRestart, settleFailure, settleSuccess } from './settle-item'
+import { errorText, isFinal, settleAfterRestart, settleFailure, settleSuccess } from './settle-item'
+import { untilChanged } from './until-changed'
 
 export { ownerKey, profileFingerprint }
 
@@ -34,7 +38,6 @@ interface QueuedItem {
 }
 
 const DEFAULT_CAPACITY = 32
-const DEFAULT_PROFILE_LIMIT = 3
 const DEFAULT_DRAIN_MS = 310_000
 
 /**
@@ -46,6 +49,7 @@ export class LocalImageScheduler extends EventEmitter<{
 }> {
   readonly #options: LocalImageSchedulerOptions
   readonly #state: LocalImageSchedulerState
+  readonly #pictures: InputPictures | undefined
   #isStopped = false
 
   constructor(options: LocalImageSchedulerOptions) {
@@ -53,8 +57,16 @@ export class LocalImageScheduler extends EventEmitter<{
     // Every waiting caller listens.
     this.setMaxListeners(0)
     this.#options = options
-    this.#state = loadQueue(options.filePath)
-    for (const { item } of this.#items()) settleAfterRestart(item, this.#recoverResults(item))
+    const { filePath } = options
+    this.#state = loadQueue(filePath)
+    this.#pictures =
+      filePath === undefined
+        ? undefined
+        : createInputPictures(join(dirname(filePath), 'local-image-inputs'))
+    for (const { item } of this.#items()) {
+      settleAfterRestart(item, this.#recoverResults(item))
+      if (isFinal(item)) this.#pictures?.remove(item)
+    }
     try {
       this.#persist()
     } catch (error) {
@@ -111,9 +123,11 @@ export class LocalImageScheduler extends EventEmitter<{
     })
     this.#state.jobs.push(job)
     try {
+      for (const item of job.items) this.#pictures?.store(item)
       this.#changed(job)
     } catch (error) {
       this.#state.jobs.splice(this.#state.jobs.indexOf(job), 1)
+      for (const item of job.items) this.#pictures?.remove(item)
       throw error
     }
     this.pump()
@@ -152,7 +166,7 @@ export class LocalImageScheduler extends EventEmitter<{
   /** Resolves once no item of the job waits or runs. */
   async wait(jobId: string): Promise<LocalImageJobResult> {
     const job = this.#ownedJob(jobId)
-    await this.#until(() => isSettled(job))
+    await untilChanged(this, () => isSettled(job))
     return jobResult(job)
   }
 
@@ -165,32 +179,24 @@ export class LocalImageScheduler extends EventEmitter<{
       // What runs still has to be waited for.
       console.error('The queue of local images could not be saved', error)
     }
-    await this.#until(() => this.#items('running').length === 0, timeoutMs)
+    await untilChanged(this, () => this.#items('running').length === 0, timeoutMs)
   }
 
   /** Starts whatever may start now, in the order of submission. */
   pump(): void {
     if (this.#isStopped) return
-    const running = this.#items('running')
-    const countRunning = (has: (job: LocalImageJobRecord) => boolean) =>
-      running.filter(({ job }) => has(job)).length
-
+    const { readProfile, capacity = DEFAULT_CAPACITY } = this.#options
+    const running = this.#items('running').map(({ job }) => job)
     for (const next of this.#items('queued')) {
-      const { owner, profileId, fingerprint } = next.job
-      if (!this.owns(owner)) continue
+      const { job } = next
+      if (!this.owns(job.owner)) continue
+      const profile = readProfile(job.profileId)
+      const ownerLimit = userLimit(this.#state.policies[job.owner], this.#now())
+      const step = nextStep({ job, profile, running, capacity, ownerLimit })
+      if (step === 'pause') this.#pause(next, '模型配置已变化，请检查后手动继续。')
       // Whatever holds back one item holds back all later ones: nobody is overtaken.
-      if (running.length >= (this.#options.capacity ?? DEFAULT_CAPACITY)) return
-      const profile = this.#options.readProfile(profileId)
-      if (!profile?.enabled || profileFingerprint(profile) !== fingerprint) {
-        this.#pause(next, '模型配置已变化，请检查后手动继续。')
-        return
-      }
-      const ownerLimit = userLimit(this.#state.policies[owner], this.#now())
-      const profileLimit = profile.maxConcurrentRequests ?? DEFAULT_PROFILE_LIMIT
-      if (countRunning((job) => job.owner === owner) >= ownerLimit) return
-      if (countRunning((job) => job.profileId === profileId) >= profileLimit) return
-      if (!this.#start(next, structuredClone(profile))) return
-      running.push(next)
+      if (step !== 'start' || !this.#start(next, structuredClone(profile!))) return
+      running.push(job)
     }
   }
 
@@ -214,12 +220,14 @@ export class LocalImageScheduler extends EventEmitter<{
     const { owner, apiOrigin, kind } = job
     const marks = { taskItemId: item.id, taskOwner: owner, taskApiOrigin: apiOrigin }
     try {
-      const { items } = await this.#options.execute({ ...item.input, ...marks }, kind, profile)
+      const request = { ...item.input, ...this.#pictures?.read(item), ...marks }
+      const { items } = await this.#options.execute(request, kind, profile)
       settleSuccess(item, items)
     } catch (error) {
       settleFailure(item, error, this.#recoverResults(item))
     }
     this.#changedOrStop({ job, item })
+    if (isFinal(item)) this.#pictures?.remove(item)
     this.pump()
   }
 
@@ -227,20 +235,6 @@ export class LocalImageScheduler extends EventEmitter<{
     item.status = 'paused'
     item.error = reason
     this.#changedOrStop({ job, item })
-  }
-
-  #until(isReached: () => boolean, timeoutMs?: number): Promise<void> {
-    return new Promise((resolve) => {
-      const check = () => isReached() && finish()
-      const finish = () => {
-        clearTimeout(timer)
-        this.off('changed', check)
-        resolve()
-      }
-      const timer = timeoutMs === undefined ? undefined : setTimeout(finish, timeoutMs)
-      this.on('changed', check)
-      check()
-    })
   }
 
   #changedByUser(job: LocalImageJobRecord): LocalImageJob {

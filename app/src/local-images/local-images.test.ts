@@ -205,20 +205,24 @@ test('items that answer in reverse order keep their own pictures', async () => {
 test('a request that was under way when the host died is never sent again', async () => {
   const held: ServerResponse[] = []
   const model = await serve((_, response) => held.push(response))
-  const before = openImages({ baseUrl: model.origin })
-  await before.images.action('submit', { request: { projectId: 'p', prompts: ['a'] } })
+  const setting = { baseUrl: model.origin, profile: { maxConcurrentRequests: 1 } }
+  const before = openImages(setting)
+  await before.images.action('submit', { request: { projectId: 'p', prompts: ['a', 'b'] } })
   await vi.waitFor(() => expect(held).toHaveLength(1))
   const userDataFolder = temporaryFolder()
   cpSync(before.userDataFolder, userDataFolder, { recursive: true })
+  void before.images.drain()
 
-  const { images } = openImages({ baseUrl: model.origin, userDataFolder })
+  const { images } = openImages({ ...setting, userDataFolder })
   const { jobs } = await images.action('list', {})
-  expect(jobs).toMatchObject([{ status: 'outcome_unknown' }])
-  for (const verb of ['resume', 'retry'] as const) await images.action(verb, { jobId: jobs[0]!.id })
+  expect(jobs[0]!.items).toMatchObject([{ status: 'outcome_unknown' }, { status: 'paused' }])
+  await images.action('retry', { jobId: jobs[0]!.id })
+  await vi.waitFor(() => expect(held).toHaveLength(2))
+  sendJson(held[1]!, { data: [{ b64_json: picture(5) }] })
   await expect(images.generate({ projectId: 'p', prompts: ['a'] })).rejects.toThrow(
     '部分图片未完成',
   )
-  expect(model.requests).toHaveLength(1)
+  expect(model.requests.map(({ body }) => JSON.parse(body).prompt)).toEqual(['a', 'b'])
   held[0]!.destroy()
 })
 

@@ -15,13 +15,11 @@ export function settleAfterRestart(item: LocalImageJobItem, found: LocalGenerati
   } else if (item.status === 'queued') {
     item.status = 'paused'
   }
-  releasePictures(item)
 }
 
 export function settleSuccess(item: LocalImageJobItem, results: LocalGeneration[]): void {
   item.results = results
   item.status = 'succeeded'
-  releasePictures(item)
 }
 
 /** Only a certain failure may be tried again; the images saved before it decide first. */
@@ -35,7 +33,6 @@ export function settleFailure(
   if (recoveredComplete(found)) item.status = 'succeeded'
   else if (found.length === 0 && isDefiniteFailure(error)) item.status = 'failed'
   else item.status = 'outcome_unknown'
-  releasePictures(item)
 }
 
 export function errorText(error: unknown): string {
@@ -47,9 +44,7 @@ function recoveredComplete(found: LocalGeneration[]): boolean {
   return first !== undefined && found.length >= (first.taskExpectedResultCount || 1)
 }
 
-// Such an item never runs again, and with its pictures the queue's file would grow without end.
-function releasePictures(item: LocalImageJobItem): void {
-  if (item.status !== 'succeeded' && item.status !== 'outcome_unknown') return
-  delete item.input.sourceImageDataUrl
-  delete item.input.annotationSnapshot
+/** Such an item never runs again, so nobody needs what it was made from. */
+export function isFinal({ status }: LocalImageJobItem): boolean {
+  return status === 'succeeded' || status === 'outcome_unknown'
 }
