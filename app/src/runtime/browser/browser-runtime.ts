@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import type { Server } from 'node:net'
 import { join } from 'node:path'
 import type {
@@ -118,7 +119,7 @@ export class BrowserRuntime implements DesktopRuntime {
       addresses: this.#schemeAddresses(),
       secret: this.#secret,
       bridge: this.bridge,
-      answer: (request) => this.#answerScheme(request),
+      answer: (request) => this.#answer(request),
       currentWindowId: () => this.#window?.id,
     })
   }
@@ -207,6 +208,13 @@ export class BrowserRuntime implements DesktopRuntime {
   showInFolder(filePath: string): void {
     if (this.#headless) console.log(`show-in-folder ${filePath}`)
     else showInFolder(filePath).catch((error) => console.error(error))
+  }
+
+  /** The browser takes the window's icon from its page. */
+  async #answer(request: SchemeRequest): Promise<Response> {
+    const icon = new URL(request.url).pathname === '/favicon.ico' && this.#window?.icon
+    if (!icon) return this.#answerScheme(request)
+    return new Response(await readFile(icon), { headers: { 'Content-Type': 'image/png' } })
   }
 
   #schemeAddresses(): PageAddresses {

@@ -24,6 +24,7 @@ export interface WindowParts {
 /** The application's window: the one window of a browser process of its own, which ends with it. */
 export class BrowserWindow implements RuntimeWindow {
   readonly id: number
+  readonly icon: string
   /** Settles once the browser has ended. */
   readonly ended: Promise<void>
   readonly #parts: WindowParts
@@ -37,6 +38,7 @@ export class BrowserWindow implements RuntimeWindow {
 
   constructor(parts: WindowParts) {
     this.id = parts.id
+    this.icon = parts.settings.icon
     this.#parts = parts
     const browser = parts.launch(firstWindow(parts.settings))
     this.#page = browser.then((started) => this.#open(started))

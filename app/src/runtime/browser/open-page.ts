@@ -61,6 +61,8 @@ async function prepareFrame(
   })
   await Promise.all([
     frame.send('Page.enable'),
+    // Without it no report arrives.
+    frame.send('Runtime.enable'),
     frame.send('Runtime.addBinding', { name: REPORT_NAME }),
     frame.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
     frame.send('Target.setAutoAttach', autoAttach('iframe')),
