@@ -1,4 +1,4 @@
-import { fontFace } from '../fonts/font-faces'
+import { type FontFace, fontFace } from '../fonts/font-faces'
 import type { PictureRecipe } from '../picture'
 import { composePicture } from './compose-poster'
 import { type DrawnText, textElement } from './place-text'
@@ -11,10 +11,18 @@ export interface PictureLayers {
 }
 
 /** The finished poster as PNG; version 1 wears the colours that it was designed in. */
-export async function drawPicture(recipe: PictureRecipe): Promise<Buffer> {
+export function drawPicture(recipe: PictureRecipe): Promise<Buffer> {
+  const { elements, faces } = pictureElements(recipe)
+  return renderSvg(recipe, elements, faces)
+}
+
+/** The poster as SVG elements, for a drawing that holds it. */
+export function pictureElements(recipe: PictureRecipe): { elements: string; faces: FontFace[] } {
   const { artwork, texts } = composePicture(recipe)
-  const faces = texts.map((text) => fontFace(text.family, text.weight))
-  return renderSvg(recipe, artwork + texts.map(textElement).join(''), faces)
+  return {
+    elements: artwork + texts.map(textElement).join(''),
+    faces: texts.map((text) => fontFace(text.family, text.weight)),
+  }
 }
 
 export async function pictureLayers(recipe: PictureRecipe): Promise<PictureLayers> {

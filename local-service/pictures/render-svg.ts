@@ -11,13 +11,22 @@ parentPort.postMessage(png)
 `
 const renderer = createRequire(import.meta.url).resolve('@resvg/resvg-js')
 
+interface Size {
+  width: number
+  height: number
+}
+
+export function svgDocument({ width, height }: Size, content: string): string {
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${content}</svg>`
+}
+
 /** Draws in a thread of its own, so that the service goes on answering. */
 export function renderSvg(
-  { width, height }: { width: number; height: number },
+  size: Size,
   content: string,
   faces: readonly FontFace[] = [],
 ): Promise<Buffer> {
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${content}</svg>`
+  const svg = svgDocument(size, content)
   const fontFiles = [...new Set(faces.map((face) => face.file))]
   const options = { font: { loadSystemFonts: false, fontFiles } }
   return new Promise((resolve, reject) => {
