@@ -1,11 +1,5 @@
 /** The model service certainly produced nothing, so the same request may be sent again. */
-export class DefiniteFailure extends Error {
-  readonly definiteFailure = true
-}
-
-export function isDefiniteFailure(error: unknown): boolean {
-  return error instanceof DefiniteFailure
-}
+export class DefiniteFailure extends Error {}
 
 /** Whether a failed `fetch` never reached a server; a connection that broke later doesn't count. */
 export function neverConnected(error: unknown): boolean {

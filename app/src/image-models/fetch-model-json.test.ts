@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { serve } from '../testing/serve'
-import { isDefiniteFailure } from './definite-failure'
+import { DefiniteFailure } from './definite-failure'
 import { fetchModelJson } from './fetch-model-json'
 
 test('the time limit ends with the head of the answer', async () => {
@@ -18,5 +18,5 @@ test('the time limit ends with the head of the answer', async () => {
   expect(await ask('/slow-body')).toEqual({ data: [] })
   const error = await ask('/slow-head').then(String, (reason: Error) => reason)
   expect(error).toMatchObject({ message: 'Too slow' })
-  expect(isDefiniteFailure(error)).toBe(false)
+  expect(error).not.toBeInstanceOf(DefiniteFailure)
 })

@@ -6,7 +6,7 @@ import {
   scaleToTier,
 } from '../../../contract/image-sizes'
 
-export const IMAGE_TIER_TARGET_EDGE: Readonly<Record<ImageResolutionTier, number>> = {
+const IMAGE_TIER_TARGET_EDGE: Readonly<Record<ImageResolutionTier, number>> = {
   '1K': 1024,
   '2K': 2048,
   '4K': 4096,
@@ -44,7 +44,7 @@ export function dimensionsForArbitraryRatio(
   return { width: unitWidth * scale, height: unitHeight * scale }
 }
 
-export function greatestCommonDivisor(a: number, b: number): number {
+function greatestCommonDivisor(a: number, b: number): number {
   let [larger, smaller] = [Math.abs(Math.trunc(a)), Math.abs(Math.trunc(b))]
   while (smaller) [larger, smaller] = [smaller, larger % smaller]
   return larger || 1

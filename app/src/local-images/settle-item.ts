@@ -1,5 +1,5 @@
 import type { LocalGeneration } from '../../../contract/local-images'
-import { isDefiniteFailure } from '../image-models/definite-failure'
+import { DefiniteFailure } from '../image-models/definite-failure'
 import type { LocalImageJobItem } from './queue-records'
 
 /**
@@ -31,7 +31,7 @@ export function settleFailure(
   item.results = found
   item.error = errorText(error)
   if (recoveredComplete(found)) item.status = 'succeeded'
-  else if (found.length === 0 && isDefiniteFailure(error)) item.status = 'failed'
+  else if (found.length === 0 && error instanceof DefiniteFailure) item.status = 'failed'
   else item.status = 'outcome_unknown'
 }
 
