@@ -2,6 +2,7 @@ import type { SchemeRequest } from '../runtime/desktop-runtime'
 import { savedImageId } from '../service/image-source'
 import { type FileSources, fetchProtectedApiAsset } from '../service/protected-file'
 import { rendererRootDir } from '../settings/local-pages'
+import { contentSecurityPolicy } from './content-security-policy'
 import { rendererFileForUrl } from './renderer-file'
 import { response404, serveFile } from './serve-file'
 
@@ -21,10 +22,15 @@ export async function answerAppRequest(
 ): Promise<Response> {
   const url = new URL(request.url)
   if (url.host === 'api') return proxyProtectedApiAsset(sources, request, url)
-  const file =
-    url.host === 'local-image'
-      ? sources.savedImage(savedImageId(url))?.filePath
-      : rendererFileForUrl(rendererRootDir(sources.settings), url)
+  if (url.host === 'local-image') {
+    return answerFile(sources.savedImage(savedImageId(url))?.filePath)
+  }
+  const answer = await answerFile(rendererFileForUrl(rendererRootDir(sources.settings), url))
+  answer.headers.set('Content-Security-Policy', contentSecurityPolicy(sources.settings))
+  return answer
+}
+
+async function answerFile(file: string | undefined): Promise<Response> {
   return file ? serveFile(file) : response404()
 }
 

@@ -1,0 +1,84 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
+import { expect, test } from 'vitest'
+import type { FileSources } from '../service/protected-file'
+import { serve } from '../testing/serve'
+import { temporaryFolder } from '../testing/temporary-folder'
+import { answerAppRequest } from './app-protocol'
+
+test.each([
+  ['orvanta://app/', 'index'],
+  ['orvanta://app/agent/layer-editor/project/p_1?x=1', 'index'],
+  ['orvanta://app/assets/main.js', 'script'],
+  ['orvanta://local-image/cat%201', 'cat'],
+  ['orvanta://local-image/dog', 'Not found'],
+  ['orvanta://app/agent/layer-editor/a/b', 'Not found'],
+  ['orvanta://app/assets', 'Not found'],
+  ['orvanta://app/..%2fsecret.txt', 'Not found'],
+  ['orvanta://app//..%2f..%2fetc/passwd', 'Not found'],
+  ['orvanta://app/%00', 'Not found'],
+  ['orvanta://auth/login', 'Not found'],
+  ['orvanta://api/projects', 'Not found'],
+  ['orvanta://api/assets/a%2Fb/content', 'Not found'],
+])('%s gives %s', async (url, text) => {
+  const applicationFolder = temporaryFolder()
+  const pages = join(applicationFolder, 'renderer-dist')
+  mkdirSync(join(pages, 'assets'), { recursive: true })
+  writeFileSync(join(pages, 'index.html'), 'index')
+  writeFileSync(join(pages, 'assets', 'main.js'), 'script')
+  writeFileSync(join(applicationFolder, 'secret.txt'), 'secret')
+  writeFileSync(join(applicationFolder, 'cat.png'), 'cat')
+  const answer = await request(url, {
+    settings: { environment: {}, applicationFolder, isPackaged: true },
+    savedImage: (id) =>
+      id === 'cat 1' ? { filePath: join(applicationFolder, 'cat.png'), fileName: '' } : undefined,
+  })
+  expect(await answer.text()).toBe(text)
+  expect(answer.status).toBe(text === 'Not found' ? 404 : 200)
+})
+
+test('a protected file passes with its query, its status and six headers only', async () => {
+  const picture = 'picture'.repeat(1000)
+  const { origin, requests } = await serve((_, response) =>
+    // A service that packs whatever it is asked for.
+    response
+      .writeHead(203, {
+        'Content-Type': 'image/png',
+        'Content-Encoding': 'gzip',
+        'Content-Length': gzipSync(picture).length,
+        'Set-Cookie': 'sid=2',
+        ETag: '"1"',
+      })
+      .end(gzipSync(picture)),
+  )
+  const answer = await request('orvanta://api/variants/v1/image?w=1&w=2', {
+    settings: {
+      environment: { ORVANTA_DESKTOP_API_BASE_URL: `${origin}/base` },
+      applicationFolder: '',
+      isPackaged: true,
+    },
+  })
+  expect(requests[0]).toMatchObject({
+    url: '/api/variants/v1/image?w=1&w=2',
+    headers: { cookie: 'sid=1', 'accept-encoding': 'identity', accept: 'image/webp' },
+  })
+  expect(answer.status).toBe(203)
+  expect(Object.fromEntries(answer.headers)).toEqual({ 'content-type': 'image/png', etag: '"1"' })
+  expect(await answer.text()).toBe(picture)
+})
+
+function request(
+  url: string,
+  sources: Pick<FileSources, 'settings'> & Partial<FileSources>,
+): Promise<Response> {
+  return answerAppRequest(
+    { remoteCookieHeader: async () => 'sid=1', savedImage: () => undefined, ...sources },
+    {
+      url,
+      method: 'GET',
+      headers: new Headers({ accept: 'image/webp' }),
+      signal: new AbortController().signal,
+    },
+  )
+}
