@@ -9,7 +9,9 @@ import { type Control, createControl } from './control/control'
 import { controlRoutes } from './control/control-routes'
 import { createFaults } from './control/faults'
 import { createRequestLog } from './control/request-log'
+import { designersAt } from './designers/designer'
 import { designerRoutes } from './designers/designer-routes'
+import { fontRoutes } from './fonts/font-routes'
 import { listen } from './http/listen'
 import { rememberAnswersIn } from './http/remembered-answers'
 import { imageModelRoutes } from './image-model/image-model-routes'
@@ -18,6 +20,7 @@ import { projectRoutes } from './projects/project-routes'
 import { openRecords, saveRecords } from './records/records'
 import type { ServiceContext } from './records/service-context'
 import { usualSettings } from './records/settings'
+import { staticPictureRoutes } from './static-pictures/static-picture-routes'
 import { updateRoutes } from './updates/update-routes'
 import { keepDrawnPictures } from './variants/variant-picture'
 import { variantRoutes } from './variants/variant-routes'
@@ -61,7 +64,13 @@ export async function startLocalService({
   const folder = keptFolder ?? mkdtempSync(join(tmpdir(), 'orvanta-service-'))
   const records = openRecords(folder)
   const settings = usualSettings()
-  const context: ServiceContext = { folder, records, settings, now: () => new Date() }
+  const context: ServiceContext = {
+    folder,
+    records,
+    settings,
+    designers: designersAt(api.url),
+    now: () => new Date(),
+  }
   ensureDemoAccount(records)
   saveRecords(records)
 
@@ -71,7 +80,7 @@ export async function startLocalService({
   const readPicture = keepDrawnPictures(folder, drawOnDemand)
   const routes = [
     ...accountRoutes(records),
-    ...designerRoutes(settings),
+    ...designerRoutes(context),
     ...projectRoutes(context),
     ...workflowRoutes(context),
     ...assetRoutes(context),
@@ -79,6 +88,8 @@ export async function startLocalService({
     ...updateRoutes(settings),
     ...imageModelRoutes(drawOnDemand, api.url),
     ...webPages(records),
+    ...staticPictureRoutes,
+    ...fontRoutes(),
     ...controlRoutes(control),
   ]
   const answerOnce = rememberAnswersIn(join(folder, 'answers'))

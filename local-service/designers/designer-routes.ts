@@ -1,27 +1,26 @@
 import { jsonBody } from '../http/read-body'
 import { textField } from '../http/read-fields'
 import type { Route } from '../http/route'
-import type { Settings } from '../records/settings'
-import { DESIGNERS, designerById } from './designer'
+import type { ServiceContext } from '../records/service-context'
 import { evaluateRouting } from './routing'
 
-export function designerRoutes(settings: Settings): Route[] {
+export function designerRoutes({ designers, settings }: ServiceContext): Route[] {
   return [
     {
       method: 'GET',
       pattern: '/api/designers',
-      handle: () => ({ data: { items: DESIGNERS } }),
+      handle: () => ({ data: { items: designers } }),
     },
     {
       method: 'GET',
       pattern: '/api/homepage/recommended-designers',
-      handle: () => ({ data: { items: DESIGNERS } }),
+      handle: () => ({ data: { items: designers } }),
     },
     {
       method: 'GET',
       pattern: '/api/home',
       handle: () => ({
-        data: { favorite_designers: [designerById('suxiaoman')], designers: DESIGNERS },
+        data: { favorite_designers: designers.slice(-1), designers },
       }),
     },
     {
@@ -34,6 +33,7 @@ export function designerRoutes(settings: Settings): Route[] {
       pattern: '/api/designer-routing/evaluate',
       handle: (request) => ({
         data: evaluateRouting(
+          designers,
           settings.routing ?? 'recommend',
           textField(jsonBody(request), 'routing_notes'),
         ),

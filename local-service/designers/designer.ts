@@ -16,13 +16,11 @@ export interface Designer {
   default_image_height?: number
 }
 
-const AVATAR_FOLDER = '/mock-assets/avatars'
-
-export const DESIGNERS: readonly Designer[] = [
+const DESIGNERS: readonly Designer[] = [
   {
     id: 'qinghe',
     name: '青禾',
-    avatar_url: `${AVATAR_FOLDER}/qinghe.png`,
+    avatar_url: '/static/v20260615-lossless/designs/assets/avatars/qinghe.png',
     opening_message: '先告诉我你的商品、风格和用途，我会帮你拆成设计方向。',
     direction_label: '电商主图',
     is_default: true,
@@ -30,14 +28,14 @@ export const DESIGNERS: readonly Designer[] = [
   {
     id: 'mobai',
     name: '墨白',
-    avatar_url: `${AVATAR_FOLDER}/mobai.png`,
+    avatar_url: '/static/v20260615-lossless/designs/assets/avatars/mobai.png',
     opening_message: '说说你的品牌和想给人的第一印象，我们从留白开始。',
     direction_label: '品牌版式',
   },
   {
     id: 'ayan',
     name: '阿岩',
-    avatar_url: `${AVATAR_FOLDER}/ayan.png`,
+    avatar_url: '/static/v20260615-lossless/designs/assets/avatars/ayan.png',
     opening_message: '发一张礼盒或产品的实拍，我按结构和陈列来设计。',
     direction_label: '包装结构',
     requires_image_asset: true,
@@ -45,7 +43,7 @@ export const DESIGNERS: readonly Designer[] = [
   {
     id: 'suxiaoman',
     name: '苏小满',
-    avatar_url: `${AVATAR_FOLDER}/suxiaoman.png`,
+    avatar_url: '/static/v20260615-lossless/designs/assets/avatars/suxiaoman.png',
     opening_message: '哪个节气、哪种味道？我把它画成一张想收藏的画。',
     direction_label: '节气插画',
     watermark_requires_vip: true,
@@ -56,6 +54,7 @@ export const DESIGNERS: readonly Designer[] = [
   },
 ]
 
-export function designerById(id: string): Designer | undefined {
-  return DESIGNERS.find((designer) => designer.id === id)
+/** The designers, with avatars that the service at this address serves. */
+export function designersAt(apiUrl: string): readonly Designer[] {
+  return DESIGNERS.map((designer) => ({ ...designer, avatar_url: apiUrl + designer.avatar_url }))
 }

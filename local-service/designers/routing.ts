@@ -1,4 +1,4 @@
-import { type Designer, designerById } from './designer'
+import type { Designer } from './designer'
 
 /** Whether another designer suits a brief better, or the brief is complete enough to skip proposals. */
 export interface RoutingEvaluation {
@@ -19,7 +19,15 @@ interface Recommendation {
 
 export type RoutingForm = 'recommend' | 'routing_unavailable' | 'eligible'
 
-export function evaluateRouting(form: RoutingForm, preferences = ''): RoutingEvaluation {
+export function evaluateRouting(
+  designers: readonly Designer[],
+  form: RoutingForm,
+  preferences = '',
+): RoutingEvaluation {
+  const recommended = (id: string) => ({
+    designer_id: id,
+    designer: designers.find((designer) => designer.id === id)!,
+  })
   const threshold = 85
   switch (form) {
     case 'routing_unavailable':
@@ -42,13 +50,11 @@ export function evaluateRouting(form: RoutingForm, preferences = ''): RoutingEva
         action: 'recommend',
         recommendations: [
           {
-            designer_id: 'suxiaoman',
-            designer: designerById('suxiaoman')!,
+            ...recommended('suxiaoman'),
             reason: '擅长食物与节气题材，画面干净。',
           },
           {
-            designer_id: 'ayan',
-            designer: designerById('ayan')!,
+            ...recommended('ayan'),
             reason: '熟悉礼盒陈列和打样要求。',
             risk: '需要一张礼盒实拍，暂时没有照片时只能按文字推测结构。',
             suggested_questions: ['礼盒的尺寸和材质是什么？', '开盖方式是天地盖还是抽屉盒？'],

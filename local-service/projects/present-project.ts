@@ -1,21 +1,20 @@
-import { designerById } from '../designers/designer'
 import type { ServiceContext } from '../records/service-context'
 import { serviceTime } from '../records/service-time'
 import { publicJob } from './job'
 import type { ProjectRecord } from './project-record'
 
 /** The project as the service's clients see it. */
-export function publicProject({ project }: ProjectRecord) {
-  return { ...project, designer: designerById(project.designer_id) ?? null }
+export function publicProject({ project }: ProjectRecord, { designers }: ServiceContext) {
+  return { ...project, designer: designers.find(({ id }) => id === project.designer_id) ?? null }
 }
 
 export type PublicProject = ReturnType<typeof publicProject>
 
 /** A project with its current job: the answer of every call that moves a workflow. */
-export function runtimeOf(record: ProjectRecord, { now }: ServiceContext) {
-  const time = now()
+export function runtimeOf(record: ProjectRecord, context: ServiceContext) {
+  const time = context.now()
   return {
-    project: publicProject(record),
+    project: publicProject(record, context),
     job: record.job && publicJob(record.job, time),
     server_time: serviceTime(time),
   }

@@ -1,4 +1,3 @@
-import { DESIGNERS } from '../designers/designer'
 import { jsonBody } from '../http/read-body'
 import type { Route, ServiceRequest } from '../http/route'
 import type { ServiceContext } from '../records/service-context'
@@ -20,7 +19,9 @@ export function projectRoutes(context: ServiceContext): Route[] {
     {
       method: 'GET',
       pattern: '/api/projects/:id',
-      handle: (request) => ({ data: { project: publicProject(ownProject(records, request)) } }),
+      handle: (request) => ({
+        data: { project: publicProject(ownProject(records, request), context) },
+      }),
     },
     changing('PATCH', '/api/projects/:id', (record, body) => editProject(context, record, body)),
     changing('POST', '/api/projects/:id/messages', (record, body) =>
@@ -40,7 +41,7 @@ export function projectRoutes(context: ServiceContext): Route[] {
       method: 'POST',
       pattern: '/api/v2/layer-projects',
       handle: ({ userId }) => ({
-        data: { project: publicProject(records.projects.put(newLayerProject(userId))) },
+        data: { project: publicProject(records.projects.put(newLayerProject(userId)), context) },
       }),
     },
   ]
@@ -49,7 +50,7 @@ export function projectRoutes(context: ServiceContext): Route[] {
   function newLayerProject(userId: string): ProjectRecord {
     return newProject(context, userId, {
       name: '图层编辑项目',
-      designer_id: DESIGNERS[0]!.id,
+      designer_id: context.designers[0]!.id,
       status: 'draft',
       project_kind: 'layer_edit',
     })
@@ -91,7 +92,7 @@ export function projectRoutes(context: ServiceContext): Route[] {
         change(record, jsonBody(request), request.params)
         record.project.updated_at = serviceTime(now())
         records.projects.put(record)
-        return { data: { project: publicProject(record) } }
+        return { data: { project: publicProject(record, context) } }
       },
     }
   }

@@ -1,3 +1,4 @@
+import type { Designer } from '../designers/designer'
 import type { Records } from './records'
 import type { Settings } from './settings'
 
@@ -7,5 +8,6 @@ export interface ServiceContext {
   folder: string
   records: Records
   settings: Settings
+  designers: readonly Designer[]
   now(): Date
 }

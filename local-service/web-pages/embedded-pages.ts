@@ -3,8 +3,8 @@ import { EMBED_SCRIPT } from './embed-script'
 import { html } from './html'
 import { page } from './page'
 
-const STATIC_FOLDER = '/static/v20260615-lossless'
-const CASE_FOLDER = `${STATIC_FOLDER}/frontend/public/tools/layer-editor-case-20260905-e03ab0fd`
+const CASE_FOLDER =
+  '/static/v20260615-lossless/frontend/public/tools/layer-editor-case-20260905-e03ab0fd'
 
 /** The pages that the desktop client shows in a frame; a browser can open them too. */
 export function embeddedPages(): Route[] {
@@ -56,7 +56,7 @@ callApi('GET', '/api/designers').then(({ items }) => {
   show('点选一位，从一句话开始。')
   for (const designer of items) {
     const card = document.getElementById('designer').content.cloneNode(true)
-    card.querySelector('img').src = designer.avatar_url.replace('/mock-assets/', '${STATIC_FOLDER}/designs/assets/')
+    card.querySelector('img').src = designer.avatar_url
     card.querySelector('h2').textContent = designer.name
     card.querySelector('span').textContent = designer.direction_label
     card.querySelector('p').textContent = designer.opening_message

@@ -1,17 +1,21 @@
-import { designerById } from '../designers/designer'
 import { textField } from '../http/read-fields'
 import { Refusal } from '../http/refusal'
 import { designerImageSpec } from '../projects/image-spec'
 import type { ProjectRecord } from '../projects/project-record'
+import type { ServiceContext } from '../records/service-context'
 import { resumeIntake } from './new-job'
 
 /** The user's answer to the offered designers: one of them, the current one, or no proposals at all. */
-export function chooseDesigner(record: ProjectRecord, body: Record<string, unknown>): void {
+export function chooseDesigner(
+  { designers }: ServiceContext,
+  record: ProjectRecord,
+  body: Record<string, unknown>,
+): void {
   const { job, project, intake } = record
   if (job?.status !== 'waiting_input' || job.waitReason !== 'designer_selection') {
     throw new Refusal(409, 'NOT_WAITING', '这个项目已经不需要选择设计师。')
   }
-  const designer = designerById(textField(body, 'designer_id'))
+  const designer = designers.find(({ id }) => id === body.designer_id)
   if (!designer) throw new Refusal(400, 'DESIGNER_UNKNOWN', '这位设计师暂时无法接单，请重新选择。')
 
   const token = textField(body, 'direct_generation_token')

@@ -1,4 +1,3 @@
-import { designerById } from '../designers/designer'
 import { freezeManifest } from '../projects/freeze-manifest'
 import { plannedSize, sizeText } from '../projects/image-spec'
 import { newMessage } from '../projects/message'
@@ -38,7 +37,7 @@ function proposal(context: ServiceContext, record: ProjectRecord, count: number)
     name: `${headline}：一组安静的秋日画面`,
     description: `以“${headline}”为主线，每张图只讲一件事，颜色和字体前后一致。`,
     scene: '商品主图、社交平台封面与节日海报',
-    reason: `${designerById(project.designer_id)?.name ?? '设计师'}按你的需求收住了文字，让主体自己说话。`,
+    reason: '文字收到最少，让主体自己说话，换成别的尺寸也不会散。',
     keywords: ['秋日', '留白', '暖色插画'],
     image_plans: numbersTo(count).map((index): ImagePlan => {
       const plan = posterPlan(index)

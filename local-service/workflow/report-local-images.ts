@@ -14,22 +14,26 @@ export function reportLocalImages(
   body: Record<string, unknown>,
 ): void {
   const { project } = record
-  const count = body.local_image_count
-  if (!Number.isInteger(count) || (count as number) < 1) {
+  const count = Number(body.local_image_count)
+  if (!Number.isInteger(count) || count < 1) {
     throw new Refusal(400, 'IMAGE_COUNT_INVALID', '本机图片数量无效。')
   }
   if (body.expected_manifest_sha256 !== undefined) {
     checkManifest(record, body.expected_manifest_sha256)
   }
-  const assetIds = textListField(body, 'asset_ids')
+  const earlier = project.messages.find((message) => message.message_type === TYPE)
+  const newIds = textListField(body, 'asset_ids')
   const payload = {
     local_image_count: count,
     profile_name: textField(body, 'profile_name'),
     model_id: textField(body, 'model_id'),
   }
-  project.messages = project.messages.filter((message) => message.message_type !== TYPE)
+  const assetIds = [...new Set([...(earlier?.asset_ids ?? []), ...newIds])]
+  project.messages = project.messages.filter((message) => message !== earlier)
   project.messages.push(
     newMessage(now(), 'designer', TYPE, '图片已在桌面端生成。', { assetIds, payload }),
   )
-  project.status = 'delivered'
+  // One image may be synchronised for the layer editor while others are still being made.
+  const isWhole = newIds.length === 0 || count >= (project.resolved_target_image_count ?? 1)
+  if (isWhole) project.status = 'delivered'
 }

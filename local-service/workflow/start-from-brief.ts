@@ -1,5 +1,4 @@
 import { isImage } from '../assets/asset'
-import { designerById } from '../designers/designer'
 import { textField, textListField } from '../http/read-fields'
 import { Refusal } from '../http/refusal'
 import { designerImageSpec, readImageSpec } from '../projects/image-spec'
@@ -17,9 +16,9 @@ export function startFromBrief(
   ownerId: string,
   body: Record<string, unknown>,
 ): ProjectRecord {
-  const { records, settings, now } = context
+  const { records, settings, designers, now } = context
   const brief = textField(body, 'brief')
-  const designer = designerById(textField(body, 'designer_id'))
+  const designer = designers.find(({ id }) => id === body.designer_id)
   const assetIds = textListField(body, 'asset_ids')
   const assets = assetIds
     .map((id) => records.assets.get(id))

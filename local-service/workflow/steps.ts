@@ -73,7 +73,7 @@ function askOrGoOn(context: ServiceContext, record: ProjectRecord, job: Job): vo
   const questionForm = questions[questionRounds]
 
   if (routing && !designerChosen) {
-    job.routing = evaluateRouting(routing)
+    job.routing = evaluateRouting(context.designers, routing)
     wait(job, 'designer_selection')
   } else if (questionForm && !questionsSkipped && !direct) {
     askQuestions(context, record, questionForm)

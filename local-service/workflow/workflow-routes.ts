@@ -47,7 +47,9 @@ export function workflowRoutes(context: ServiceContext): Route[] {
         data: runtimeOf(startFromBrief(context, request.userId, jsonBody(request)), context),
       }),
     },
-    changing('/api/v2/projects/:id/designer-selection', ofProject, chooseDesigner),
+    changing('/api/v2/projects/:id/designer-selection', ofProject, (record, body) =>
+      chooseDesigner(context, record, body),
+    ),
     changing('/api/v2/projects/:id/clarification/answer', ofProject, (record, body) =>
       answerQuestions(context, record, body),
     ),
@@ -74,7 +76,7 @@ export function workflowRoutes(context: ServiceContext): Route[] {
       handle(request) {
         const record = structuredClone(ofProject(request))
         reportLocalImages(context, record, jsonBody(request))
-        return { data: { project: publicProject(keep(record)) } }
+        return { data: { project: publicProject(keep(record), context) } }
       },
     },
   ]
