@@ -17,6 +17,8 @@ export interface SourcePicture {
   bytes: Buffer
   mimeType: string
   projectId: string | null
+  /** What the layer editor shows beside the project's name. */
+  name?: string
   /** Known for the pictures that the service drew itself. */
   recipe?: PictureRecipe
 }
