@@ -13,13 +13,13 @@ const STYLE_WIDTHS: Readonly<Record<string, number>> = {
   static_webp: Number.POSITIVE_INFINITY,
 }
 
-export function staticPictureRoutes(): Route[] {
-  return Object.entries(STATIC_PICTURES).map(([path, draw]) => ({
+export const staticPictureRoutes: readonly Route[] = Object.entries(STATIC_PICTURES).map(
+  ([path, draw]) => ({
     method: 'GET',
     pattern: `${STATIC_FOLDER}/${path}`,
     handle: (request) => answerPicture(path, draw(), request),
-  }))
-}
+  }),
+)
 
 async function answerPicture(
   path: string,
