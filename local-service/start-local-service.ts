@@ -15,7 +15,7 @@ import { fontRoutes } from './fonts/font-routes'
 import { listen } from './http/listen'
 import { rememberAnswersIn } from './http/remembered-answers'
 import { imageModelRoutes } from './image-model/image-model-routes'
-import type { PictureRecipe } from './picture'
+import { drawPicture } from './pictures/draw-picture'
 import { projectRoutes } from './projects/project-routes'
 import { openRecords, saveRecords } from './records/records'
 import type { ServiceContext } from './records/service-context'
@@ -77,7 +77,7 @@ export async function startLocalService({
   const log = createRequestLog()
   const faults = createFaults()
   const control = createControl(context, log, faults)
-  const readPicture = keepDrawnPictures(folder, drawOnDemand)
+  const readPicture = keepDrawnPictures(folder, drawPicture)
   const routes = [
     ...accountRoutes(records),
     ...designerRoutes(context),
@@ -86,7 +86,7 @@ export async function startLocalService({
     ...assetRoutes(context),
     ...variantRoutes(context, readPicture),
     ...updateRoutes(settings),
-    ...imageModelRoutes(drawOnDemand, api.url),
+    ...imageModelRoutes(drawPicture, api.url),
     ...webPages(records),
     ...staticPictureRoutes,
     ...fontRoutes(),
@@ -109,10 +109,4 @@ export async function startLocalService({
       if (!keptFolder) rmSync(folder, { recursive: true, force: true })
     },
   }
-}
-
-/** Fonts and renderer take longer to load than all the rest; the first picture waits for them. */
-async function drawOnDemand(recipe: PictureRecipe): Promise<Buffer> {
-  const { drawPicture } = await import('./pictures/draw-picture')
-  return drawPicture(recipe)
 }

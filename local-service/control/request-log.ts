@@ -1,5 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http'
-import { findRoute } from '../http/find-route'
+import { matchPath } from '../http/find-route'
 import { type FormPart, readMultipart } from '../http/read-multipart'
 
 /** Which calls are meant; the path may hold ":name" segments. */
@@ -57,9 +57,8 @@ export function createRequestLog(): RequestLog {
 }
 
 export function isMeant(pattern: CallPattern, call: { method: string; path: string }): boolean {
-  if (pattern.method && pattern.method.toUpperCase() !== call.method) return false
-  const route = { method: 'GET' as const, pattern: pattern.path, handle: () => ({}) }
-  return findRoute([route], 'GET', call.path) !== undefined
+  const isMethod = !pattern.method || pattern.method.toUpperCase() === call.method
+  return isMethod && matchPath(pattern.path, call.path) !== undefined
 }
 
 function readableBody(headers: IncomingHttpHeaders, body: Buffer): unknown {

@@ -11,19 +11,17 @@ export function findRoute(
   method: string,
   path: string,
 ): FoundRoute | undefined {
-  const segments = path.split('/')
   for (const route of routes) {
-    const params = route.method === method && matchPattern(route.pattern, segments)
+    const params = route.method === method && matchPath(route.pattern, path)
     if (params) return { route, params }
   }
   return undefined
 }
 
-function matchPattern(
-  pattern: string,
-  segments: readonly string[],
-): Record<string, string> | undefined {
+/** The values of the pattern's ":name" segments; nothing when the path does not fit. */
+export function matchPath(pattern: string, path: string): Record<string, string> | undefined {
   const expected = pattern.split('/')
+  const segments = path.split('/')
   if (expected.length !== segments.length) return undefined
   const params: Record<string, string> = {}
   for (const [index, part] of expected.entries()) {

@@ -7,7 +7,7 @@ import type { ImageSpec, ManifestPage, ReferenceAsset } from './project'
 import type { ProjectRecord } from './project-record'
 
 /** Whether the plans are generated only from a frozen list of pages. */
-export function needsManifest({ project }: ProjectRecord): boolean {
+function needsManifest({ project }: ProjectRecord): boolean {
   return project.directions.some(({ image_plans }) =>
     image_plans.some((plan) => plan.contract_version === 'unified_proposal_v3'),
   )

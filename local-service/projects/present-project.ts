@@ -8,8 +8,6 @@ export function publicProject({ project }: ProjectRecord, { designers }: Service
   return { ...project, designer: designers.find(({ id }) => id === project.designer_id) ?? null }
 }
 
-export type PublicProject = ReturnType<typeof publicProject>
-
 /** A project with its current job: the answer of every call that moves a workflow. */
 export function runtimeOf(record: ProjectRecord, context: ServiceContext) {
   const time = context.now()

@@ -10,7 +10,7 @@ interface PosterPlan {
 }
 
 /** One plan for each poster, in the order in which they are proposed. */
-export const POSTER_PLANS: readonly PosterPlan[] = [
+const POSTER_PLANS: readonly PosterPlan[] = [
   {
     poster: 'persimmon-cover',
     title: '封面主视觉',
