@@ -10,11 +10,10 @@ import type {
   StringEncryption,
   WindowSettings,
 } from '../desktop-runtime'
-import { Listeners } from './listeners'
+import { Listeners } from '../listeners'
 import { MemoryCookies } from './memory-cookies'
 import { MemoryWindow } from './memory-window'
 
-type Events = { [Event in keyof RuntimeEvents]: RuntimeEvents[Event] }
 type Handler = Parameters<BridgeHost['handle']>[1]
 type SchemeHandler = (request: SchemeRequest) => Promise<Response>
 type Listener = Parameters<BridgeHost['listen']>[1]
@@ -62,7 +61,7 @@ export class MemoryRuntime implements DesktopRuntime {
   }
 
   readonly #isFirstInstance: boolean
-  readonly #listeners = new Listeners<Events>()
+  readonly #listeners = new Listeners<RuntimeEvents>()
   readonly #handlers = new Map<string, Handler>()
   readonly #bridgeListeners = new Map<string, Listener>()
   #answerScheme: SchemeHandler | undefined
@@ -94,7 +93,10 @@ export class MemoryRuntime implements DesktopRuntime {
     this.#becomeReady()
   }
 
-  emit<Event extends keyof Events>(event: Event, ...details: Parameters<Events[Event]>): void {
+  emit<Event extends keyof RuntimeEvents>(
+    event: Event,
+    ...details: Parameters<RuntimeEvents[Event]>
+  ): void {
     this.#listeners.emit(event, ...details)
   }
 

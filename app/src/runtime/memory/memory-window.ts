@@ -1,7 +1,5 @@
 import type { RuntimeWindow, WindowEvents, WindowSettings } from '../desktop-runtime'
-import { Listeners } from './listeners'
-
-type Events = { [Event in keyof WindowEvents]: WindowEvents[Event] }
+import { Listeners } from '../listeners'
 
 /** A window that shows nothing and remembers what was asked of it. */
 export class MemoryWindow implements RuntimeWindow {
@@ -10,7 +8,7 @@ export class MemoryWindow implements RuntimeWindow {
   readonly loaded: string[] = []
   readonly pushed: { channel: string; payload: unknown }[] = []
   readonly calls: string[] = []
-  readonly #listeners = new Listeners<Events>()
+  readonly #listeners = new Listeners<WindowEvents>()
   #isDestroyed = false
 
   constructor(id: number, settings: WindowSettings) {
@@ -74,7 +72,10 @@ export class MemoryWindow implements RuntimeWindow {
     return this.#listeners.on(event, listener)
   }
 
-  emit<Event extends keyof Events>(event: Event, ...details: Parameters<Events[Event]>): void {
+  emit<Event extends keyof WindowEvents>(
+    event: Event,
+    ...details: Parameters<WindowEvents[Event]>
+  ): void {
     this.#listeners.emit(event, ...details)
   }
 }
