@@ -1,0 +1,77 @@
+import type { DrawnText } from '../pictures/place-text'
+import type { LayerNode, Size } from './layer-document'
+
+interface Recognition {
+  separationId: string
+  sourceSha256: string
+  canvas: Size
+}
+
+/** The layer of a text that was found in the picture. */
+export function textNode(
+  text: DrawnText,
+  index: number,
+  parentId: string,
+  { separationId, sourceSha256, canvas }: Recognition,
+): LayerNode {
+  const vertical = text.direction === 'vertical'
+  // A little air: a line that measures a hair wider than its box would break.
+  const air = text.size / 16
+  const box = {
+    x: round(vertical ? text.x - air / 2 : text.x),
+    y: round(text.y),
+    width: Math.ceil(text.width + air),
+    height: Math.ceil(text.height),
+  }
+  return {
+    id: `text-${separationId}-${index + 1}`,
+    type: 'text',
+    name: text.content,
+    parent_id: parentId,
+    ...box,
+    rotation: 0,
+    opacity: 1,
+    visible: true,
+    locked: false,
+    text: text.content,
+    font: {
+      family_id: text.family.toLowerCase().replaceAll(' ', '-'),
+      family: text.family,
+      size: text.size,
+      weight: text.weight,
+      italic: false,
+      fallback_used: false,
+    },
+    fill: text.colour.toUpperCase(),
+    stroke: null,
+    shadow: null,
+    line_height: vertical ? round(text.lineHeight / text.size, 4) : 1.2,
+    letter_spacing: 0,
+    text_align: vertical ? 'center' : 'left',
+    text_align_vertical: 'top',
+    text_decoration: 'none',
+    style_runs: [],
+    recognition: { source: 'vision', bbox: box, render_bbox: box },
+    // Size and box are known exactly; fitting could only spoil them.
+    text_fit: 'done',
+    // Small print is what a recognition gets wrong.
+    needs_review: !vertical && text.size < Math.min(canvas.width, canvas.height) * 0.045,
+    baseline_y: round(text.baseline.y),
+    confidence: 0.96,
+    ...(vertical
+      ? { writing_mode: 'vertical_columns' }
+      : {
+          color_check: {
+            version: 'roi-color-v1',
+            status: 'pending',
+            original_fill: text.colour.toUpperCase(),
+            source_sha256: sourceSha256,
+            separation_id: separationId,
+          },
+        }),
+  }
+}
+
+function round(value: number, digits = 2): number {
+  return Number(value.toFixed(digits))
+}
