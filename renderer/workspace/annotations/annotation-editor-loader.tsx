@@ -39,10 +39,12 @@ export function AnnotationEditorLoader(props: ImageAnnotationEditorProps) {
             正在加载图片…
           </p>
         ) : (
-          <MessageLine tone="bad">
-            图片加载失败，草稿已保留。
+          <div className="annotation-loading annotation-lost">
+            <MessageLine tone="bad" bare>
+              图片加载失败，草稿已保留。
+            </MessageLine>
             <Button onClick={() => void picture.refetch()}>重新加载</Button>
-          </MessageLine>
+          </div>
         )}
       </div>
     </section>

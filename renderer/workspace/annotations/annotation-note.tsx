@@ -5,13 +5,14 @@ import type { ImageAnnotation } from './image-annotation'
 import {
   NOTE_GAP,
   NOTE_LINE_HEIGHT,
+  NOTE_OUTLINE,
   NOTE_PADDING,
   NOTE_PLACEHOLDER,
   NOTE_SIDE_PADDING,
   noteBoxLayout,
   noteScreenScale,
 } from './note-box-layout'
-import { NOTE_FONT_FAMILY } from './render-annotation-snapshot'
+import { GROUND_COLOR, NOTE_FONT_FAMILY } from './render-annotation-snapshot'
 import type { Size } from './spaces'
 
 /** The text beside an arrow's start: as the picture will show it, and as a field while it is edited. */
@@ -45,6 +46,7 @@ export function AnnotationNote({
     padding: `${NOTE_PADDING}px ${NOTE_SIDE_PADDING}px`,
     transform: `translate(${start.x - box.width / 2}px, ${top}px) scale(${noteScreenScale(box)})`,
     color: MARK_COLOR,
+    WebkitTextStroke: `${NOTE_OUTLINE}em ${GROUND_COLOR}`,
     font: `500 ${box.fontSize}px/${NOTE_LINE_HEIGHT} ${NOTE_FONT_FAMILY}`,
   }
   return (

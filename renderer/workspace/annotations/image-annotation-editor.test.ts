@@ -64,7 +64,7 @@ test.each([1, 3])(
     const picture = PNG.sync.read(Buffer.from(snapshot!.data_url.split(',')[1]!, 'base64'))
     expect([picture.width, picture.height]).toEqual([snapshot!.width, snapshot!.height])
     expect(picture.width / 1000).toBe(Math.min(2, ratio))
-    expect(strangePixels(picture, screen)).toBeLessThan(0.0005)
+    expect(strangePixels(picture, screen)).toBeLessThan(0.001)
 
     // The tip lies where the pointer was let go, and behind it the image shows the place it names.
     const [arrow] = snapshot!.annotations

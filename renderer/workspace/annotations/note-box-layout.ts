@@ -3,6 +3,8 @@ import type { Size } from './spaces'
 /** What an empty note shows; its box is as wide as these words. */
 export const NOTE_PLACEHOLDER = '输入批注'
 export const NOTE_LINE_HEIGHT = 1.5
+/** Light edges, in font sizes, keep the red words readable on a red picture. */
+export const NOTE_OUTLINE = 0.2
 /** Between a note's box and its lines. */
 export const NOTE_PADDING = 8
 export const NOTE_SIDE_PADDING = 9

@@ -10,6 +10,7 @@ import {
 import {
   NOTE_GAP,
   NOTE_LINE_HEIGHT,
+  NOTE_OUTLINE,
   NOTE_PADDING,
   noteBoxLayout,
   noteScreenScale,
@@ -69,10 +70,8 @@ export function renderAnnotationSnapshot(
 
   context.translate(rect.x, rect.y)
   context.scale(rect.width / size.width, rect.height / size.height)
-  for (const annotation of noted) {
-    drawArrow(context, annotation, size)
-    drawNote(context, annotation, size, view.scale)
-  }
+  for (const annotation of noted) drawArrow(context, annotation, size)
+  for (const annotation of noted) drawNote(context, annotation, size, view.scale)
 
   return {
     data_url: encodePng(canvas),
@@ -138,12 +137,18 @@ function drawNote(
   context.scale(scale, scale)
   context.font = `500 ${box.fontSize}px ${NOTE_FONT_FAMILY}`
   context.textAlign = 'center'
+  context.strokeStyle = GROUND_COLOR
+  context.lineWidth = NOTE_OUTLINE * box.fontSize
+  context.lineJoin = 'miter'
+  context.miterLimit = 4
   const lineHeight = NOTE_LINE_HEIGHT * box.fontSize
   box.lines.forEach((line, index) => {
     // As a page sets a line: the font's own height stands in the middle of the line's.
     const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText(line)
     const middle = NOTE_PADDING + (index + 0.5) * lineHeight
-    context.fillText(line, 0, middle + (fontBoundingBoxAscent - fontBoundingBoxDescent) / 2)
+    const baseline = middle + (fontBoundingBoxAscent - fontBoundingBoxDescent) / 2
+    context.strokeText(line, 0, baseline)
+    context.fillText(line, 0, baseline)
   })
   context.restore()
 }
