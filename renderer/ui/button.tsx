@@ -26,6 +26,7 @@ export function Button({
   children,
   ...rest
 }: ButtonProps) {
+  const iconSize = size === 'large' ? 'ordinary' : 'small'
   return (
     <button
       {...rest}
@@ -36,7 +37,7 @@ export function Button({
       disabled={disabled || busy}
       aria-busy={busy || undefined}
     >
-      {busy ? <Spinner size="small" /> : icon && <Icon of={icon} size="small" />}
+      {busy ? <Spinner size={iconSize} /> : icon && <Icon of={icon} size={iconSize} />}
       {children}
     </button>
   )

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useId, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import './dialog.css'
+import { keepFocusInside } from './keep-focus-inside'
 
 interface DialogProps {
   title: string
@@ -65,24 +66,4 @@ export function Dialog({
     </div>,
     document.body,
   )
-}
-
-function keepFocusInside(event: KeyboardEvent, panel: HTMLElement): void {
-  const stops = [
-    ...panel.querySelectorAll<HTMLElement>(
-      'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]',
-    ),
-  ]
-  const first = stops[0]
-  const last = stops.at(-1)
-  if (!first || !last) {
-    event.preventDefault()
-    return
-  }
-  const current = document.activeElement
-  const outside = !panel.contains(current) || current === panel
-  if (event.shiftKey ? outside || current === first : outside || current === last) {
-    event.preventDefault()
-    ;(event.shiftKey ? last : first).focus()
-  }
 }

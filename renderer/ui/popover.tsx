@@ -1,5 +1,7 @@
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { keepFocusInside } from './keep-focus-inside'
+import { moveMenuFocus } from './move-menu-focus'
 import { type Placement, placeBeside } from './place-beside'
 import './popover.css'
 
@@ -55,12 +57,24 @@ export function Popover({
   }, [opener, side, align, placeOwnWay])
 
   useEffect(() => {
+    // The panel stands at the end of the page, where Tab would reach it last.
+    const element = panel.current
+    if (!element?.contains(document.activeElement)) element?.focus({ preventScroll: true })
+  }, [])
+
+  useEffect(() => {
     function onPointerDown(event: PointerEvent) {
       const pressed = event.target as Node
       if (!panel.current?.contains(pressed) && !opener.current?.contains(pressed)) close.current()
     }
     function onKeyDown(event: KeyboardEvent) {
-      if (event.key !== 'Escape' || event.isComposing) return
+      const element = panel.current
+      if (event.isComposing || !element) return
+      if (element.contains(document.activeElement)) {
+        if (event.key === 'Tab') keepFocusInside(event, element)
+        moveMenuFocus(event, element)
+      }
+      if (event.key !== 'Escape') return
       event.stopPropagation()
       close.current()
       opener.current?.focus()
@@ -81,6 +95,7 @@ export function Popover({
       role={role}
       aria-label={label}
       style={{ width }}
+      tabIndex={-1}
     >
       {children}
     </div>,

@@ -4,6 +4,7 @@ import { Dialog } from '../../ui/dialog'
 import { Icon } from '../../ui/icon'
 import { Tooltip } from '../../ui/tooltip'
 import { type ClientUpdate, updateButtonLabel } from './client-update'
+import './update-prompt.css'
 
 export function UpdateButton({ update }: { update: ClientUpdate }) {
   const { status, targetVersion, errorMessage } = update.state

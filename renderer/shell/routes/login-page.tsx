@@ -34,7 +34,7 @@ export function DesktopLoginPage() {
         <h1>
           把你的想法，
           <br />
-          交给<em className="ov-stressed">设计师</em>。
+          交给<em>设计师</em>。
         </h1>
         <p className="login-lead">
           <strong>不懂设计，也能从一句话开始。</strong>
