@@ -30,9 +30,14 @@ export interface Application {
   readonly pictures: string
   readonly downloads: string
   /** Starts a second process with the link, as the system does; gives its exit code. */
-  openLink(url: string): Promise<number>
-  /** Ends the application and starts it again on the same folders. */
-  restart(): Promise<void>
+  openLink(url: string): Promise<number | null>
+  /**
+   * Ends the application and starts it again on the same folders. No key store keeps the session
+   * here, so it is laid down anew, unless the user has signed out.
+   */
+  restart(options?: { signedOut?: boolean }): Promise<void>
+  /** Resolves with the exit code once the application has ended by itself. */
+  ended(): Promise<number | null>
   /** Ends the process without a chance to save anything. */
   kill(): Promise<void>
   /** Ends the application and removes its folders. */
@@ -48,7 +53,8 @@ export async function launchApplication(options: LaunchOptions): Promise<Applica
   const pictures = join(folder, 'pictures')
   const downloads = join(folder, 'downloads')
   for (const path of [userData, pictures, downloads]) mkdirSync(path, { recursive: true })
-  if (options.cookies) {
+  const signIn = () => {
+    if (!options.cookies) return
     writeFileSync(join(userData, 'remote-api-cookies.json'), JSON.stringify(options.cookies))
   }
 
@@ -78,6 +84,7 @@ export async function launchApplication(options: LaunchOptions): Promise<Applica
     return child
   }
 
+  signIn()
   let running = await open(start(options.startArguments), options)
   const end = async (signal: NodeJS.Signals) => {
     await endProcess(running.process, signal)
@@ -90,11 +97,13 @@ export async function launchApplication(options: LaunchOptions): Promise<Applica
     userData,
     pictures,
     downloads,
-    openLink: async (url) => (await once(start([url]), 'exit'))[0],
-    async restart() {
+    openLink: (url) => exitCode(start([url])),
+    async restart({ signedOut = false } = {}) {
       await end('SIGTERM')
+      if (!signedOut) signIn()
       running = await open(start(), options)
     },
+    ended: () => exitCode(running.process),
     kill: () => end('SIGKILL'),
     async close() {
       await end('SIGTERM')
@@ -155,9 +164,14 @@ async function setViewport(page: Page, options: LaunchOptions): Promise<void> {
   })
 }
 
+async function exitCode(process: ChildProcess): Promise<number | null> {
+  const hasEnded = process.exitCode !== null || process.signalCode !== null
+  if (!hasEnded) await once(process, 'exit')
+  return process.exitCode
+}
+
 async function endProcess(process: ChildProcess, signal: NodeJS.Signals): Promise<void> {
-  if (process.exitCode !== null || process.signalCode !== null) return
-  const ended = once(process, 'exit')
+  const ended = exitCode(process)
   process.kill(signal)
   // A page that stays for its unsaved work would hold the end back for ever.
   const timer = setTimeout(() => process.kill('SIGKILL'), END_TIMEOUT_MS)
