@@ -31,7 +31,7 @@ export function useHomeDesigners() {
     designers,
     selected: designers.find((designer) => designer.id === selectedId) ?? standard,
     select: setSelectedId,
-    loading: all.isLoading,
+    loading: all.isFetching && !all.data,
     retry() {
       void recommended.refetch()
       void all.refetch()

@@ -1,0 +1,130 @@
+import { type SyntheticEvent, useRef, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { resolveMediaUrl } from '../../shell/desktop-client/media-url'
+import { useDesktopEnvironment } from '../../shell/routes/desktop-environment'
+import { resolveAvatarUrl } from '../../shell/static-images/picture-url'
+import { MessageLine } from '../../ui/marks'
+import { saveAgentDraft } from '../composer/agent-draft'
+import { AttachmentFileInput } from '../composer/attachment-file-input'
+import { AttachmentUploadDock } from '../composer/attachment-upload-dock'
+import { DesignComposer } from '../composer/design-composer'
+import { DesignerPicker } from '../composer/designer-picker'
+import { ModelPicker } from '../composer/model-picker'
+import { SendButton } from '../composer/send-button'
+import { uploadAttachment } from '../composer/upload-attachment'
+import { useAttachmentUploadQueue } from '../composer/use-attachment-upload-queue'
+import { useModelChoice } from '../composer/use-model-choice'
+import { useTypingPlaceholder } from '../composer/use-typing-placeholder'
+import type { ImageCount } from '../records/image-spec'
+import type { ProjectAsset } from '../records/project-asset'
+import './home-brief.css'
+import { briefImageSpec, UNTOUCHED_IMAGE_SPEC } from './home-image-spec'
+import { HomeImageSpecControl } from './home-image-spec-control'
+import { useHomeDesigners } from './use-home-designers'
+
+const DEFAULT_OPENING_MESSAGE = '先告诉我你的商品、风格和用途，我会帮你拆成设计方向。'
+
+/** Where a brief begins. It leaves for the workspace as a draft, which makes the project. */
+export function HomeBrief() {
+  const navigate = useNavigate()
+  const apiBaseUrl = useDesktopEnvironment().data?.apiBaseUrl ?? ''
+  const { selected: designer, ...designers } = useHomeDesigners()
+  const model = useModelChoice()
+  const [text, setText] = useState('')
+  const [assets, setAssets] = useState<readonly ProjectAsset[]>([])
+  const [imageSpec, setImageSpec] = useState(UNTOUCHED_IMAGE_SPEC)
+  const [count, setCount] = useState<ImageCount>('auto')
+  const fileInput = useRef<HTMLInputElement>(null)
+
+  const uploads = useAttachmentUploadQueue('desktop-index', async (file) => {
+    try {
+      const asset = await uploadAttachment(file)
+      setAssets((attached) => [...attached, asset])
+    } catch (error) {
+      console.warn(`${file.name} could not be uploaded.`, error)
+      throw error
+    }
+  })
+
+  const openingMessage = designer?.opening_message?.trim() || DEFAULT_OPENING_MESSAGE
+  const placeholder = useTypingPlaceholder([openingMessage], text === '')
+  const brief = text.trim()
+  const ready = brief !== '' && !uploads.busy && Boolean(designer?.id)
+
+  function send(event: SyntheticEvent) {
+    event.preventDefault()
+    if (!ready) return
+    saveAgentDraft({
+      brief,
+      designerId: designer?.id,
+      modelChoice: model.choice,
+      targetImageCount: count,
+      imageSpec: briefImageSpec(imageSpec),
+      assets: assets.length > 0 ? [...assets] : undefined,
+    })
+    navigate('/agent')
+  }
+
+  return (
+    <div className="home-column">
+      <div className="home-designer">
+        <DesignerPicker
+          designers={designers.designers}
+          selected={designer}
+          onSelect={designers.select}
+          loading={designers.loading}
+          onRetry={designers.retry}
+          resolveAvatar={(url) => resolveAvatarUrl(url, { apiBaseUrl })}
+        />
+        <p>你的私人设计师，通过对话替你完成设计</p>
+      </div>
+      <h1>
+        把你的想法，交给<em>设计师</em>。
+      </h1>
+      <p className="home-lead">
+        <strong>不懂设计，也能从一句话开始。</strong>
+        聊清需求，确认创意，把想法做成作品。
+      </p>
+      <DesignComposer
+        value={text}
+        onChange={setText}
+        onSubmit={send}
+        inputLabel="首页需求输入"
+        placeholder={placeholder}
+        resizable
+        onFiles={uploads.enqueue}
+        attachments={
+          <AttachmentUploadDock
+            assets={assets}
+            uploading={uploads.busy}
+            onUpload={() => fileInput.current?.click()}
+            onRemove={(id) => setAssets((attached) => attached.filter((asset) => asset.id !== id))}
+            resolveAssetUrl={(asset) =>
+              resolveMediaUrl(asset.thumbnail_url || asset.url, apiBaseUrl)
+            }
+          />
+        }
+      >
+        <AttachmentFileInput ref={fileInput} onFiles={uploads.enqueue} />
+        <div className="composer-bar">
+          <HomeImageSpecControl
+            spec={imageSpec}
+            onSpecChange={setImageSpec}
+            count={count}
+            onCountChange={setCount}
+            modelChoice={model.choice}
+          />
+          <div className="composer-bar-end">
+            <ModelPicker value={model.choice} profiles={model.profiles} onChange={model.choose} />
+            <SendButton label="发送需求" disabled={!ready} processing={uploads.busy} />
+          </div>
+        </div>
+      </DesignComposer>
+      {uploads.error && (
+        <MessageLine tone="bad" bare>
+          {uploads.error}
+        </MessageLine>
+      )}
+    </div>
+  )
+}
