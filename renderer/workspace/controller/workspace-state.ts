@@ -1,0 +1,179 @@
+import type { ImageModelProfile } from '../../../contract/image-models'
+import type { LocalGeneration, LocalImageJob } from '../../../contract/local-images'
+import type { ImageAnnotation } from '../annotations/image-annotation'
+import type { ModelChoice } from '../composer/model-choice'
+import type { ConversationMessage } from '../records/conversation-message'
+import type { Designer } from '../records/designer'
+import type { RoutingEvaluation } from '../records/designer-routing'
+import type { GenerationCapabilities } from '../records/generation-capabilities'
+import type { ImageCount, ImageSpec } from '../records/image-spec'
+import type { ImageVariant } from '../records/image-variant'
+import type { Project } from '../records/project'
+import type { ProjectAsset } from '../records/project-asset'
+import type { WorkflowJob } from '../records/workflow-job'
+
+/** Everything that the workspace's page shows. Screens read it through the select-*.ts functions. */
+export interface WorkspaceState {
+  /** The project that the page shows or waits for; "" for a new brief. */
+  readonly projectId: string
+  readonly runtime: ShownRuntime
+  /** What only this page knows of a project, by its id; "" holds that of the new brief. */
+  readonly conversations: Readonly<Record<string, LocalConversation>>
+  readonly requests: readonly RequestUnderWay[]
+
+  readonly designers: readonly Designer[]
+  readonly capabilities: GenerationCapabilities
+  /** Not known until the host has answered. */
+  readonly modelProfiles: readonly ImageModelProfile[] | undefined
+  readonly apiBaseUrl: string
+  readonly projectAssets: readonly ProjectAsset[]
+  readonly localJobs: readonly LocalImageJob[]
+  /** Saved on this machine, earliest first. */
+  readonly localImages: readonly LocalGeneration[]
+  /** Local generations that any page of the application is handing to the host. */
+  readonly localSubmissions: readonly LocalSubmission[]
+
+  /** Also the remark of a revision. */
+  readonly composerText: string
+  readonly composerAssets: readonly ProjectAsset[]
+  /** The designer of a new brief. */
+  readonly designerId: string
+  readonly modelChoice: ModelChoice
+  readonly imageSpec: ImageSpec
+  /** The two size inputs as typed. */
+  readonly widthInput: string
+  readonly heightInput: string
+  /** The user chose the specification; until then it follows the designer or the project. */
+  readonly imageSpecTouched: boolean
+  readonly imageCount: ImageCount
+  readonly lastManualCount: number
+  readonly unsupported4kNotice: boolean
+
+  /** Prompt key -> text, for every plan of the project. */
+  readonly promptDrafts: Readonly<Record<string, string>>
+  /** Taken at the first edit, so that the service can refuse prompts made for an older manifest. */
+  readonly promptEditBase: PromptEditBase | undefined
+  /** Delivered plans that are open for another try. */
+  readonly editablePromptKeys: Readonly<Record<string, true>>
+
+  readonly revision: RevisionTarget | undefined
+  readonly annotations: readonly ImageAnnotation[]
+
+  readonly notice: WorkspaceNotice | undefined
+}
+
+/** The project's workflow as last received. */
+export interface ShownRuntime {
+  readonly project: Project | undefined
+  readonly job: WorkflowJob | undefined
+  /** Milliseconds; 0 when nothing came yet. */
+  readonly receivedAt: number
+  readonly fetching: boolean
+  /** The last try failed; what came before still shows. */
+  readonly failed: boolean
+}
+
+/**
+ * Rows and marks that the service doesn't know. They stay with their project, so that an answer
+ * that arrives after another project was opened disturbs nobody.
+ */
+export interface LocalConversation {
+  /** What the user just sent, until the answer replaces it. */
+  readonly pendingMessage?: RuntimeMessage
+  readonly waitingMessage?: ConversationMessage
+  readonly runtimeMessages: readonly RuntimeMessage[]
+  readonly insufficientCredits: boolean
+  readonly regenerationMarker?: PromptRegenerationMarker
+  readonly promptRegenerationPendingKey?: string
+  /** Why the last revision failed; gone when the next one is sent. */
+  readonly revisionError: string
+  readonly routing: RoutingState
+  /** Sent, refused, and to be put back when the project shows again. */
+  readonly returned?: SentInput
+}
+
+/** A message that exists on this page only. */
+export interface RuntimeMessage {
+  readonly message: ConversationMessage
+  readonly assets: readonly ProjectAsset[]
+}
+
+export interface PromptRegenerationMarker {
+  readonly id: string
+  readonly status: 'pending' | 'failed'
+}
+
+export interface RoutingState {
+  readonly brief?: PendingBrief
+  /** The choice of a designer shows exactly while there is one. */
+  readonly evaluation?: RoutingEvaluation
+  /** Further wishes for the next evaluation. */
+  readonly extraText: string
+  readonly pending: boolean
+}
+
+/** The brief that a designer is sought for. */
+export interface PendingBrief {
+  readonly content: string
+  readonly assets: readonly ProjectAsset[]
+  readonly count: ImageCount
+  readonly spec: ImageSpec
+  readonly useDesignerDefaultImageSpec: boolean
+  /** One wish a line. */
+  readonly routingNotes: string
+}
+
+/** What left the composer with a request; it comes back when the request fails. */
+export interface SentInput {
+  readonly text: string
+  readonly assets: readonly ProjectAsset[]
+  readonly revision?: RevisionTarget
+  readonly annotations?: readonly ImageAnnotation[]
+}
+
+export interface PromptEditBase {
+  readonly projectId: string
+  readonly manifestSha: string
+}
+
+/** The picture under revision. */
+export type RevisionTarget =
+  | { readonly kind: 'variant'; readonly image: ImageVariant }
+  | { readonly kind: 'local'; readonly image: LocalGeneration }
+
+export interface WorkspaceNotice {
+  readonly kind: 'success' | 'info' | 'error'
+  readonly message: string
+}
+
+export interface LocalSubmission {
+  readonly projectId: string
+  /** Milliseconds. */
+  readonly startedAt: number
+}
+
+export interface RequestUnderWay {
+  readonly kind: RequestKind
+  readonly projectId: string
+}
+
+export type RequestKind =
+  | 'submitBrief'
+  | 'sendProjectMessage'
+  | 'skipClarification'
+  | 'selectDesigner'
+  | 'cancelWorkflowJob'
+  | 'retryWorkflowJob'
+  | 'uploadComposerFile'
+  | 'patchImageSpec'
+  | 'patchImageCount'
+  | 'savePlanPrompts'
+  | 'selectDirection'
+  | 'generateOnServer'
+  | 'reportLocalGenerationComplete'
+  | 'runLocalJobAction'
+  | 'regeneratePlanOnServer'
+  | 'regeneratePlanLocally'
+  | 'reviseVariantOnServer'
+  | 'reviseWithLocalModel'
+  | 'downloadAllArtworks'
