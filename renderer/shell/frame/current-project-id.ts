@@ -6,7 +6,7 @@ const LAYER_DOCUMENT = /^\/agent\/layer-editor\/([^/]+)\/?$/
 /** The project that the page at this location shows, if any. */
 export function currentProjectId(
   location: { pathname: string; search: string },
-  projects: readonly Project[],
+  projects: readonly Pick<Project, 'id' | 'layer_document_id'>[],
 ): string | undefined {
   const { pathname, search } = location
   if (pathname === '/home/tools/layer-editor') return undefined

@@ -1,0 +1,40 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { STATIC_BASE_URL } from '../static-images/storage-address'
+import { resolveMediaUrl } from './media-url'
+
+const API = 'https://api.example.com/v9/'
+
+afterEach(() => vi.unstubAllGlobals())
+
+test.each([
+  ['/api/variants/a_b-1/image?w=2', 'orvanta://api/variants/a_b-1/image?w=2'],
+  ['/API/assets/7/content#x', 'orvanta://api/assets/7/content#x'],
+  [
+    'https://api.example.com/api/variants/7/download?x=1#y',
+    'orvanta://api/variants/7/download?x=1',
+  ],
+  [
+    'https://elsewhere.example/api/assets/7/content',
+    'https://elsewhere.example/api/assets/7/content',
+  ],
+  ['/api/variants/a.b/image', 'https://api.example.com/v9/api/variants/a.b/image'],
+  [
+    '/mock-images/a b.png',
+    `${STATIC_BASE_URL}/designs/images/a b.png?x-oss-process=style/avatar_webp`,
+  ],
+  [' /x.png ', 'https://api.example.com/v9/x.png'],
+  ['foo.png', 'foo.png'],
+  ['data:image/png;base64,AA', 'data:image/png;base64,AA'],
+  ['', ''],
+])('%s is shown as %s', (address, shown) => {
+  vi.stubGlobal('window', { orvantaDesktop: {} })
+  expect(resolveMediaUrl(address, API)).toBe(shown)
+})
+
+test('without the host the development server answers, and without the service nothing is shown', () => {
+  vi.stubGlobal('window', {})
+  expect(resolveMediaUrl('/api/variants/7/image', '')).toBe(
+    '/__desktop-dev/protected-api/variants/7/image',
+  )
+  expect(resolveMediaUrl('/x.png', '')).toBe('')
+})

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { allowLayerToolEmbedRequest, parseEmbedApiRequest } from './embed-api-request'
+
+const NEW_PROJECT = '/api/v2/layer-projects'
+const KEY = { 'idempotency-KEY': ' k ' }
+
+test.each([
+  [
+    { path: '/api/me', method: ' get ', headers: KEY, body: 1 },
+    { path: '/api/me', method: 'GET' },
+  ],
+  [
+    { path: NEW_PROJECT, method: 'post', headers: KEY, body: '{}' },
+    { path: NEW_PROJECT, method: 'POST', headers: { 'Idempotency-Key': ' k ' }, body: {} },
+  ],
+  [{ path: NEW_PROJECT, method: 'POST', body: {} }],
+  [{ path: NEW_PROJECT, method: 'POST', headers: { 'Idempotency-Key': ' ' }, body: {} }],
+  [{ path: NEW_PROJECT, method: 'POST', headers: KEY, body: { name: 'x' } }],
+  [{ path: NEW_PROJECT, method: 'POST', headers: KEY, body: [] }],
+  [{ path: NEW_PROJECT, method: 'POST', headers: KEY, body: '{' }],
+  [{ path: '/api/me?all=1' }],
+  [{ path: '/api/me', method: 'DELETE' }],
+  [{ path: '/api/projects' }],
+])('the layer tool page asks for %j', (asked, allowed?: unknown) => {
+  expect(allowLayerToolEmbedRequest(asked)).toEqual(allowed)
+})
+
+test.each([
+  [
+    { path: '/api/x', headers: { a: 'b', c: 1 }, body: [2] },
+    { path: '/api/x', headers: { a: 'b' }, body: [2] },
+  ],
+  [{ path: 'https://elsewhere.example/api/x' }],
+  [{ path: '/api/x', method: 7 }],
+  [{ path: '/api/x', headers: [] }],
+  [{ path: '/api/x', headers: null }],
+  ['/api/x'],
+  [null],
+])('a framed page asks for %j', (asked, request?: unknown) => {
+  expect(parseEmbedApiRequest(asked)).toEqual(request)
+})
