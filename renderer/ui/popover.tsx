@@ -65,7 +65,11 @@ export function Popover({
   useEffect(() => {
     function onPointerDown(event: PointerEvent) {
       const pressed = event.target as Node
-      if (!panel.current?.contains(pressed) && !opener.current?.contains(pressed)) close.current()
+      if (panel.current?.contains(pressed) || opener.current?.contains(pressed)) return
+      // A field that goes while it has the focus would never report that it was left.
+      const focused = document.activeElement as HTMLElement | null
+      if (panel.current?.contains(focused)) focused?.blur()
+      close.current()
     }
     function onKeyDown(event: KeyboardEvent) {
       const element = panel.current
