@@ -2,6 +2,7 @@ import { Cpu } from 'lucide-react'
 import { useRef, useState } from 'react'
 import type { ImageModelProfile } from '../../../contract/image-models'
 import { MenuRow } from '../../ui/menu-row'
+import { moveMenuFocus } from '../../ui/move-menu-focus'
 import { Popover } from '../../ui/popover'
 import { type ModelChoice, SERVER_MODEL } from './model-choice'
 import './model-picker.css'
@@ -64,7 +65,13 @@ interface ModelMenuProps {
 function ModelMenu({ models, value, onChoose }: ModelMenuProps) {
   const menu = useFocusOnOpen('[aria-checked="true"]')
   return (
-    <div ref={menu} role="menu" aria-label="选择图片模型">
+    <div
+      ref={menu}
+      role="menu"
+      aria-label="选择图片模型"
+      tabIndex={-1}
+      onKeyDown={(event) => moveMenuFocus(event.nativeEvent, event.currentTarget)}
+    >
       <h3 className="model-picker-title">选择图片模型</h3>
       {models.map((model) => (
         <MenuRow key={model.id} chosen={model.id === value} onClick={() => onChoose(model.id)}>
