@@ -10,6 +10,6 @@ export type AssetType =
 
 /** A file of a project or of a brief, as the service lists it. */
 export interface ProjectAsset extends HostProjectAsset {
-  project_id?: string
+  project_id?: string | null
   status?: string
 }
