@@ -35,3 +35,27 @@ test('a page that is not local has no bridge, and its forged call is refused', a
     answer: { id: 1, error: 'Blocked untrusted desktop bridge caller.' },
   })
 })
+
+test('a framed page of the service reaches neither the bridge nor a window', async () => {
+  const { application, service } = running
+  const { page } = application
+  await page.goto('http://app.orvanta.localhost/discover')
+  const isFramed = () => page.frames().find((frame) => frame.url().startsWith(service.webUrl))
+  await expect.poll(isFramed).toBeDefined()
+  const seen = await isFramed()!.evaluate(async () => {
+    const forged = new WebSocket('ws://app.orvanta.localhost/')
+    const opened = window.open('https://example.com/from-a-frame')
+    return {
+      bridge: typeof window.orvantaDesktop,
+      opened,
+      connection: await new Promise((resolve) => {
+        forged.onopen = () => resolve('accepted')
+        forged.onerror = () => resolve('refused')
+      }),
+    }
+  })
+  expect(seen).toEqual({ bridge: 'undefined', opened: null, connection: 'refused' })
+  await expect
+    .poll(() => application.output())
+    .toContain('open-external https://example.com/from-a-frame')
+})

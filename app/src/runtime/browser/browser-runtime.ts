@@ -9,6 +9,7 @@ import type {
   RuntimeFolders,
   RuntimeWindow,
   SchemeRequest,
+  StringEncryption,
   WindowSettings,
 } from '../desktop-runtime'
 import { Listeners } from '../listeners'
@@ -45,7 +46,7 @@ export class BrowserRuntime implements DesktopRuntime {
   readonly launchArguments: readonly string[]
   readonly bridge = createBridgeServer()
   readonly cookies = createWindowCookies()
-  readonly encryption = createStringEncryption(systemKey)
+  readonly encryption: StringEncryption
 
   readonly #options: BrowserRuntimeOptions
   readonly #headless: boolean
@@ -68,6 +69,8 @@ export class BrowserRuntime implements DesktopRuntime {
     this.#headless = environment.ORVANTA_RUNTIME_HEADLESS === '1'
     this.folders = runtimeFolders(environment, this.#headless)
     this.launchArguments = launchArguments
+    // A run without a window is a test: the user's key store is not for it.
+    this.encryption = createStringEncryption(this.#headless ? () => undefined : systemKey)
     this.version = readVersion(applicationFolder)
   }
 
@@ -190,14 +193,14 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   async chooseFolder(_owner: RuntimeWindow | undefined, { title }: { title: string }) {
-    return chooseFolder(title, this.folders.downloads)
+    return chooseFolder(title, this.#dialogSettings())
   }
 
   async chooseSaveFile(
     _owner: RuntimeWindow | undefined,
     { title, proposedPath }: { title: string; proposedPath: string },
   ) {
-    return chooseSaveFile(title, proposedPath, this.folders.downloads)
+    return chooseSaveFile(title, proposedPath, this.#dialogSettings())
   }
 
   async openExternal(url: string): Promise<void> {
@@ -208,6 +211,10 @@ export class BrowserRuntime implements DesktopRuntime {
   showInFolder(filePath: string): void {
     if (this.#headless) console.log(`show-in-folder ${filePath}`)
     else showInFolder(filePath).catch((error) => console.error(error))
+  }
+
+  #dialogSettings() {
+    return { downloads: this.folders.downloads, canAsk: !this.#headless }
   }
 
   /** The browser takes the window's icon from its page. */

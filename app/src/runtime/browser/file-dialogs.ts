@@ -1,5 +1,6 @@
-import { existsSync, mkdirSync } from 'node:fs'
-import { basename, join, parse } from 'node:path'
+import { mkdirSync } from 'node:fs'
+import { basename } from 'node:path'
+import { uniquePathInDirectory } from '../../files/unique-path'
 import { type ProgramOptions, type ProgramResult, runProgram } from './run-program'
 
 interface Dialog {
@@ -8,27 +9,29 @@ interface Dialog {
   options?: ProgramOptions
 }
 
+export interface DialogSettings {
+  /** Takes the files when nobody can be asked. */
+  readonly downloads: string
+  readonly canAsk: boolean
+}
+
 /** The chosen folder; null when the user cancelled. */
-export async function chooseFolder(title: string, downloads: string): Promise<string | null> {
-  const chosen = await askUser(folderDialogs(title))
+export async function chooseFolder(
+  title: string,
+  { canAsk, downloads }: DialogSettings,
+): Promise<string | null> {
+  const chosen = canAsk ? await askUser(folderDialogs(title)) : undefined
   return chosen === undefined ? existing(downloads) : chosen
 }
 
 export async function chooseSaveFile(
   title: string,
   proposedPath: string,
-  downloads: string,
+  { canAsk, downloads }: DialogSettings,
 ): Promise<string | null> {
-  const chosen = await askUser(saveDialogs(title, proposedPath))
-  return chosen === undefined ? freePath(existing(downloads), basename(proposedPath)) : chosen
-}
-
-/** Nobody can be asked: a free name in the folder, so that nothing is written over. */
-export function freePath(folder: string, fileName: string): string {
-  const { name, ext } = parse(fileName)
-  let path = join(folder, fileName)
-  for (let number = 2; existsSync(path); number++) path = join(folder, `${name} (${number})${ext}`)
-  return path
+  const chosen = canAsk ? await askUser(saveDialogs(title, proposedPath)) : undefined
+  if (chosen !== undefined) return chosen
+  return uniquePathInDirectory(existing(downloads), basename(proposedPath))
 }
 
 /** Nothing when the machine has no program that could ask. */

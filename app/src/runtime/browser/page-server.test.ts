@@ -1,0 +1,44 @@
+import { request } from 'node:http'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createBridgeServer } from './bridge-server'
+import { createPageAddresses } from './page-addresses'
+import { type PageServer, startPageServer } from './page-server'
+
+let server: PageServer
+beforeAll(async () => {
+  server = await startPageServer({
+    addresses: createPageAddresses('orvanta'),
+    secret: 'right',
+    bridge: createBridgeServer(),
+    answer: async ({ url }) => new Response(url),
+    currentWindowId: () => 1,
+  })
+})
+afterAll(() => server.close())
+
+const own = { host: 'app.orvanta.localhost', cookie: 'a=b; orvanta-runtime=right' }
+const socket = { connection: 'Upgrade', upgrade: 'websocket', 'sec-websocket-version': '13' }
+
+test.each([
+  { name: 'its own page', headers: own, status: 200 },
+  {
+    name: 'its own script',
+    headers: { ...own, origin: 'http://app.orvanta.localhost' },
+    status: 200,
+  },
+  { name: 'no secret', headers: { host: own.host }, status: 403 },
+  { name: 'a wrong secret', headers: { ...own, cookie: 'orvanta-runtime=wrong' }, status: 403 },
+  { name: 'a rebound name', headers: { ...own, host: 'evil.example' }, status: 403 },
+  { name: 'a foreign page', headers: { ...own, origin: 'http://evil.example' }, status: 403 },
+  { name: 'a socket without secret', headers: { ...socket, host: own.host }, status: 403 },
+])('$name gets $status', async ({ headers, status }) => {
+  const answered = new Promise((resolve, reject) => {
+    request({ port: server.port, path: '/a?b=%2F', headers }, (response) => {
+      response.resume()
+      resolve(response.statusCode)
+    })
+      .on('error', reject)
+      .end()
+  })
+  expect(await answered).toBe(status)
+})
