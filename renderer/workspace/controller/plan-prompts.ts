@@ -1,0 +1,31 @@
+import { promptKey } from '../directions/prompt-key'
+import type { DesignDirection } from '../records/design-direction'
+import type { Project } from '../records/project'
+import { directionText, planPrompt } from '../records/read-image-plan'
+import type { WorkspaceState } from './workspace-state'
+
+interface KeyedPrompt {
+  readonly key: string
+  readonly prompt: string
+}
+
+/** The prompts of a direction as the project holds them. */
+export function storedPrompts(direction: DesignDirection): KeyedPrompt[] {
+  const fallback = directionText(direction)
+  return (direction.image_plans ?? []).map((plan, index) => ({
+    key: promptKey(direction.id, plan, index + 1),
+    prompt: planPrompt(plan, fallback),
+  }))
+}
+
+export function initialPromptDrafts(project: Project | undefined): Record<string, string> {
+  const prompts = (project?.directions ?? []).flatMap(storedPrompts)
+  return Object.fromEntries(prompts.map(({ key, prompt }) => [key, prompt]))
+}
+
+/** Whether some prompt of the direction was edited and not saved. */
+export function promptDirty({ promptDrafts }: WorkspaceState, direction: DesignDirection): boolean {
+  return storedPrompts(direction).some(
+    ({ key, prompt }) => (promptDrafts[key] ?? prompt).trim() !== prompt.trim(),
+  )
+}

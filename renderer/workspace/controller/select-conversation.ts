@@ -1,0 +1,13 @@
+import { isHiddenMessage } from '../conversation/is-hidden-message'
+import type { ConversationMessage } from '../records/conversation-message'
+import type { WorkspaceState } from './workspace-state'
+
+export function visibleMessages({ runtime: { project } }: WorkspaceState): ConversationMessage[] {
+  return (project?.messages ?? []).filter((message) => !isHiddenMessage(message))
+}
+
+export function newestQuestions(state: WorkspaceState): ConversationMessage | undefined {
+  return visibleMessages(state).findLast(
+    (message) => message.message_type === 'clarification_questions',
+  )
+}

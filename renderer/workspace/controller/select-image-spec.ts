@@ -1,0 +1,38 @@
+import { SERVER_MODEL } from '../composer/model-choice'
+import { COUNT_EDITABLE_STATUSES, SPEC_EDITABLE_STATUSES } from '../image-spec/editable-statuses'
+import { hasUnfinishedManifestJob } from './select-local-images'
+import { isRetired } from './select-project'
+import type { WorkspaceState } from './workspace-state'
+
+export function supports4k({ modelChoice, capabilities }: WorkspaceState): boolean {
+  return modelChoice !== SERVER_MODEL || capabilities.supports_4k_resolution === true
+}
+
+export function isImageSpecEditable(state: WorkspaceState): boolean {
+  const { project, job } = state.runtime
+  if (!project) return true
+  if (isRetired(state) || hasUnfinishedManifestJob(state)) return false
+  const canBeRetried = job?.retryable && (job.status === 'failed' || job.status === 'canceled')
+  return SPEC_EDITABLE_STATUSES.includes(project.status) || canBeRetried === true
+}
+
+export function isImageCountEditable(state: WorkspaceState): boolean {
+  const { project } = state.runtime
+  if (!project) return true
+  return (
+    !isRetired(state) &&
+    COUNT_EDITABLE_STATUSES.includes(project.status) &&
+    !isImageCountLocked(state)
+  )
+}
+
+/** The prompts stand, and with them the count. */
+export function isImageCountLocked({ runtime: { project } }: WorkspaceState): boolean {
+  return (project?.directions ?? []).length > 0
+}
+
+export function maximumImageCount(state: WorkspaceState): number {
+  const { capabilities, imageCount, lastManualCount } = state
+  const chosen = imageCount === 'auto' ? lastManualCount : imageCount
+  return capabilities.max_image_count ?? Math.max(1, chosen)
+}
