@@ -1,6 +1,6 @@
 import type { ConversationMessage, ConversationMessageType } from '../records/conversation-message'
 
-/** A message that the page makes itself; the service never hears of it. */
+/** A message that only this page knows. */
 export function createLocalMessage(
   id: string,
   senderType: 'user' | 'designer',

@@ -1,7 +1,6 @@
-import type { ConversationMessage, ConversationMessageType } from '../records/conversation-message'
+import type { ConversationMessage } from '../records/conversation-message'
 
-// The page shows what they tell in rows and cards of its own.
-const HIDDEN_TYPES: readonly ConversationMessageType[] = [
+const HIDDEN_TYPES: readonly string[] = [
   'direction_proposal',
   'self_review',
   'billing_estimate',
@@ -9,6 +8,7 @@ const HIDDEN_TYPES: readonly ConversationMessageType[] = [
   'user_direction_choice',
 ]
 
+/** Records of the workflow that the page shows in another form, or not at all. */
 export function isHiddenMessage(message: ConversationMessage): boolean {
   return (
     HIDDEN_TYPES.includes(message.message_type) ||

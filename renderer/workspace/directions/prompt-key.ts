@@ -1,10 +1,11 @@
 import type { ImagePlan } from '../records/image-plan'
 
-/** Names a plan among all plans of a project; the position counts from 1. */
-export function promptKey(directionId: string, plan: ImagePlan, position: number): string {
-  return `${directionId}:${planNumber(plan, position)}`
-}
-
+/** The number that a plan goes by; the position counts from 1. */
 export function planNumber(plan: ImagePlan, position: number): number {
   return Number(plan.index ?? position)
+}
+
+/** Names the prompt of one image among the prompts of a project. */
+export function promptKey(directionId: string, plan: ImagePlan, position: number): string {
+  return `${directionId}:${planNumber(plan, position)}`
 }

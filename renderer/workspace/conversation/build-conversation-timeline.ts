@@ -1,0 +1,55 @@
+import type { ImageGroup } from '../delivery/image-group'
+import type { ConversationMessage } from '../records/conversation-message'
+import type { DesignDirection } from '../records/design-direction'
+import { parseServerTime } from '../records/parse-server-time'
+import type { ProjectAsset } from '../records/project-asset'
+
+/** One row of the conversation; the time is in milliseconds. */
+export type TimelineEntry = { readonly key: string; readonly time: number } & (
+  | { readonly kind: 'conversation'; readonly message: ConversationMessage }
+  | { readonly kind: 'runtime-message'; readonly entry: LocalMessage }
+  | { readonly kind: 'direction' }
+  | { readonly kind: 'image'; readonly group: ImageGroup }
+)
+
+interface LocalMessage {
+  readonly message: ConversationMessage
+  readonly assets: readonly ProjectAsset[]
+}
+
+/** Messages, directions and images in the order in which they came. */
+export function buildConversationTimeline(
+  messages: readonly ConversationMessage[],
+  runtimeMessages: readonly LocalMessage[],
+  direction: DesignDirection | undefined,
+  imageGroups: readonly ImageGroup[],
+): TimelineEntry[] {
+  const entries: TimelineEntry[] = [
+    ...messages.map((message) => ({
+      kind: 'conversation' as const,
+      key: message.id,
+      time: parseServerTime(message.created_at),
+      message,
+    })),
+    ...runtimeMessages.map((entry) => ({
+      kind: 'runtime-message' as const,
+      key: entry.message.id,
+      time: parseServerTime(entry.message.created_at),
+      entry,
+    })),
+  ]
+  const latestMessage = entries.reduce((latest, entry) => Math.max(latest, entry.time), 0)
+  let latest = latestMessage
+  if (direction) {
+    const firstImage = imageGroups.map((group) => group.createdAt).filter(Boolean)
+    const time =
+      parseServerTime(direction.created_at) ||
+      (firstImage.length > 0 ? Math.min(...firstImage) - 1 : latestMessage + 1)
+    entries.push({ kind: 'direction', key: `direction-${direction.id}`, time })
+    latest = Math.max(latest, time)
+  }
+  for (const group of imageGroups) {
+    entries.push({ kind: 'image', key: group.id, time: group.createdAt || latest + 1, group })
+  }
+  return entries.sort((one, other) => one.time - other.time)
+}

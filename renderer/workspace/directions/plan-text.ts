@@ -1,0 +1,23 @@
+import type { ImagePlan } from '../records/image-plan'
+
+/** The plan's own text or number for the key, else that of its metadata. */
+export function planFieldText(plan: ImagePlan, key: keyof ImagePlan): string {
+  const value = plan[key] ?? plan.metadata?.[key]
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : ''
+}
+
+/** The prompt as the service holds it. */
+export function storedPlanPrompt(plan: ImagePlan): string {
+  if (isUnifiedPlan(plan)) return plan.image_prompt ?? ''
+  return planFieldText(plan, 'image_prompt') || planFieldText(plan, 'prompt')
+}
+
+export function isUnifiedPlan(plan: ImagePlan): boolean {
+  return plan.contract_version === 'unified_proposal_v3'
+}
+
+export function isDirectGenerationPlan(plan: ImagePlan): boolean {
+  return ['direct_single', 'direct_batch', 'direct_auto_batch'].includes(
+    planFieldText(plan, 'generation_mode'),
+  )
+}
