@@ -1,0 +1,111 @@
+import { expect, test } from 'vitest'
+import type { LocalGeneration, LocalImageJob } from '../../../contract/local-images'
+import { buildConversationTimeline } from '../conversation/build-conversation-timeline'
+import type { ConversationMessage } from '../records/conversation-message'
+import type { ImageVariant } from '../records/image-variant'
+import { buildImageGroups } from './build-image-groups'
+import { localJobSummary } from './local-job-summary'
+
+const at = (minute: number) => `2026-03-01T08:0${minute}:00`
+
+function variant(id: string, minute: number, rest: Partial<ImageVariant> = {}): ImageVariant {
+  return { id, image_url: `https://pictures.example/${id}`, created_at: at(minute), ...rest }
+}
+
+function local(id: string, minute: number, rest: Partial<LocalGeneration> = {}): LocalGeneration {
+  const image = {
+    id,
+    kind: 'generation',
+    planIndex: 1,
+    createdAt: `${at(minute)}.000Z`,
+    prompt: id,
+  }
+  return { ...image, ...rest } as LocalGeneration
+}
+
+const again = (batch: string) => ({
+  generation_params_json: {
+    workflow: 'product_main_image_v1_prompt_regeneration',
+    regeneration_batch_id: batch,
+  },
+})
+
+function groupsOf(
+  variants: ImageVariant[],
+  localImages: LocalGeneration[],
+  localJobs: LocalImageJob[] = [],
+) {
+  return buildImageGroups({ variants, localImages, localJobs, apiBaseUrl: '' })
+}
+
+test('images stand in the order in which they came, with one count of revision rounds', () => {
+  const groups = groupsOf(
+    [
+      variant('first', 0),
+      variant('again-1', 4, again('b')),
+      variant('again-2', 3, again('b')),
+      variant('revised', 5, { source_variant_id: 'first' }),
+    ],
+    [
+      local('here-2', 1, { planIndex: 2 }),
+      local('here-1', 2),
+      local('here-again', 4, { kind: 'prompt_regeneration', regenerationBatchId: 'c' }),
+      local('here-revised', 5, { kind: 'revision', displayPrompt: '再亮一点' }),
+    ],
+    [{ id: 'job', status: 'failed', updatedAt: at(1) } as LocalImageJob],
+  )
+  const shown = groups.map((group) =>
+    group.kind === 'delivery'
+      ? [group.context, ...group.images.map((image) => `${image.id} V${image.version_index}`)]
+      : [group.id],
+  )
+  expect(shown).toEqual([
+    [undefined, 'first V1', 'here-1 V1', 'here-2 V1'],
+    ['local-job-job'],
+    ['提示词重生成', 'again-1 V1', 'again-2 V1'],
+    ['提示词重生成', 'here-again V2'],
+    ['第 1 轮图片修改', 'revised V1'],
+    ['第 2 轮图片修改', 'here-revised V3'],
+  ])
+  expect(groups.at(-1)).toMatchObject({ local: true, request: { text: '再亮一点' } })
+})
+
+test('first images that are only here say so', () => {
+  const [group] = groupsOf([], [local('here', 1)])
+  expect(group).toMatchObject({ context: '桌面端生成完成 · 仅保存在本机', local: true })
+})
+
+test.each([
+  ['before the first image', [], '', 'message direction initial-images'],
+  ['when it was made', [], at(0), 'direction message initial-images'],
+  ['before images without a time', [''], '', 'message direction initial-images'],
+])('the directions stand %s', (_where, times, created_at, order) => {
+  const message = { id: 'message', created_at: at(1) } as ConversationMessage
+  const images =
+    times.length > 0 ? [variant('image', 0, { created_at: '' })] : [variant('image', 3)]
+  const direction = { id: '1', name: '方案', created_at }
+  const entries = buildConversationTimeline([message], [], direction, groupsOf(images, []))
+  expect(entries.map(({ key }) => key.replace('-1', '')).join(' ')).toBe(order)
+})
+
+const NONE = {
+  queued: 0,
+  running: 0,
+  succeeded: 0,
+  failed: 0,
+  canceled: 0,
+  outcome_unknown: 0,
+  paused: 0,
+}
+
+test.each([
+  [{ succeeded: 2, failed: 1 }, '部分作品已交付', '已完成 2 张 · 失败 1 张', 'canRetry'],
+  [{ failed: 1, outcome_unknown: 1 }, '部分请求结果待确认', '失败 1 张 · 待确认 1 张', ''],
+  [{ paused: 2 }, '任务已暂停，等待手动恢复', '已暂停 2 张', 'canResume canCancel'],
+  [{ queued: 1, running: 1 }, '正在生成图片', '排队 1 张 · 生成中 1 张', 'active canCancel'],
+])('a local job with %o', (counts, title, progress, offers) => {
+  const summary = localJobSummary({ counts: { ...NONE, ...counts } })
+  expect(summary).toMatchObject({ title, progress })
+  const offered = Object.entries(summary).filter(([, value]) => value === true)
+  expect(offered.map(([name]) => name).join(' ')).toBe(offers)
+})
