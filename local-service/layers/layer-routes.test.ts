@@ -1,0 +1,141 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { PNG } from 'pngjs'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { findRoute } from '../http/find-route'
+import type { Route } from '../http/route'
+import { answerOfFailure } from '../http/send-answer'
+import type { PictureRecipe } from '../picture'
+import { drawPicture } from '../pictures/draw-picture'
+import { openCollection } from '../records/collection'
+import { type LayerService, layerRoutes } from './layer-routes'
+
+const recipe: PictureRecipe = {
+  poster: 'persimmon-cover',
+  width: 432,
+  height: 576,
+  headline: '',
+  version: 1,
+}
+const source = { kind: 'variant', id: 'picture' }
+
+let folder: string
+let service: LayerService
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'orvanta-layers-'))
+  service = open()
+})
+
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+function open(): LayerService {
+  return layerRoutes({
+    folder,
+    projects: openCollection(join(folder, 'projects.json')),
+    findPicture: async () => ({
+      bytes: await drawPicture(recipe),
+      mimeType: 'image/png',
+      projectId: null,
+      recipe,
+    }),
+  })
+}
+
+async function call(method: Route['method'], address: string, body: object = {}) {
+  const { pathname: path, searchParams: query } = new URL(address, 'http://service')
+  const { route, params } = findRoute(service.routes, method, path)!
+  const request = { method, path, params, query, headers: {}, userId: 'lin' }
+  const work = async () => route.handle({ ...request, body: Buffer.from(JSON.stringify(body)) })
+  // biome-ignore lint/suspicious/noExplicitAny: the answers are read as a client reads them.
+  return (await work().catch(answerOfFailure)) as any
+}
+
+async function openDocument() {
+  const { data } = await call('POST', '/api/v2/layer-documents', { source })
+  return { ...data.document, path: `/api/v2/layer-documents/${data.document.id}` }
+}
+
+function pngUrl(bytes: Buffer): string {
+  return `data:image/png;base64,${bytes.toString('base64')}`
+}
+
+it('keeps what was saved, and refuses a save that rests on an older revision', async () => {
+  const { path, revision, document } = await openDocument()
+  const renamed = {
+    ...document,
+    nodes: document.nodes.map((node: object) => ({ ...node, name: '改过' })),
+  }
+  const saved = await call('PATCH', path, { base_revision: revision, document: renamed })
+  expect(saved.data.document.revision).toBe(revision + 1)
+  expect(await call('PATCH', path, { base_revision: revision, document })).toMatchObject({
+    status: 409,
+  })
+
+  service = open()
+  expect((await openDocument()).document.nodes[0].name).toBe('改过')
+})
+
+it('separates a drawn picture into its texts and the picture behind them', async () => {
+  const { path, id, revision } = await openDocument()
+  const started = await call('POST', `${path}/separation`)
+  expect(started.data.document).toMatchObject({ status: 'separating', revision })
+  expect((await service.stepSeparation(id)).active_separation?.status).toBe('running')
+  await service.stepSeparation(id)
+
+  const { data } = await call('GET', path)
+  const { document, clean_background_url, stable_separation_id } = data.document
+  expect(data.document).toMatchObject({ status: 'ready', revision: revision + 1 })
+  expect(stable_separation_id).toBe(started.data.document.active_separation.id)
+  expect(document.nodes.filter((node: { type: string }) => node.type === 'text')).toMatchObject([
+    { text: '柿柿如意', font: { family: 'Noto Serif SC', weight: 900, size: 64 }, fill: '#F4E6C6' },
+    { text: '秋日限定礼盒', writing_mode: 'vertical_columns' },
+    { text: '自然晾晒', needs_review: true },
+    { text: '四十天' },
+  ])
+  const behind = PNG.sync.read((await call('GET', clean_background_url)).body)
+  expect(behind).toMatchObject({ width: recipe.width, height: recipe.height })
+})
+
+it('leaves a text that was painted on in the picture, and refuses to retry with it', async () => {
+  const { path, id, revision } = await openDocument()
+  await call('POST', `${path}/separation`)
+  const failed = service.failSeparation(id).active_separation!
+
+  const painted = PNG.sync.read(await drawPicture(recipe))
+  const white = PNG.sync.read(await drawPicture(recipe))
+  white.data.fill(255)
+  // Over the two short lines in the upper left corner.
+  PNG.bitblt(white, painted, 0, 0, 150, 110, 0, 0)
+  const change = { base_revision: revision, data_url: pngUrl(PNG.sync.write(painted)) }
+  expect(
+    (await call('POST', `${path}/source-applications`, change)).data.application,
+  ).toMatchObject({ is_current: true })
+  expect(await call('POST', `/api/v2/layer-separations/${failed.id}/retry`)).toMatchObject({
+    status: 409,
+    error: { code: 'CONFLICT', message: '模型、提示词或原图已变化，请重新发起完整分离。' },
+  })
+
+  await call('POST', `${path}/separation`)
+  await service.stepSeparation(id)
+  const { document, clean_background_url } = await service.stepSeparation(id)
+  const texts = document.nodes.filter((node) => node.type === 'text')
+  expect(texts.map((node) => node.text)).toEqual(['柿柿如意', '秋日限定礼盒'])
+  const behind = PNG.sync.read((await call('GET', clean_background_url!)).body)
+  expect([...behind.data.subarray(0, 3)]).toEqual([255, 255, 255])
+})
+
+it('offers an export as a download', async () => {
+  const { path } = await openDocument()
+  const picture = await drawPicture(recipe)
+  const { data } = await call('POST', `${path}/exports`, {
+    format: 'png',
+    data_url: pngUrl(picture),
+  })
+  const file = await call('GET', data.export.download_url)
+  expect(file.body.equals(picture)).toBe(true)
+  expect(file.headers['Content-Disposition']).toBe(
+    `attachment; filename="orvanta-layer-${data.export.id}.png"`,
+  )
+})
