@@ -121,8 +121,7 @@ interface RunningApplication {
 
 async function open(process: ChildProcess, options: LaunchOptions): Promise<RunningApplication> {
   try {
-    const browser = await chromium.connectOverCDP(await debugAddress(process))
-    const page = browser.contexts()[0]!.pages()[0]!
+    const { browser, page } = await connectToPage(process)
     // With a listener the driver leaves dialogs alone: the application keeps pages that want to stay.
     page.on('dialog', () => {})
     await setViewport(page, options)
@@ -132,6 +131,14 @@ async function open(process: ChildProcess, options: LaunchOptions): Promise<Runn
     process.kill('SIGKILL')
     throw error
   }
+}
+
+/** Attaches the test driver to a browser that the process starts or is. */
+export async function connectToPage(
+  process: ChildProcess,
+): Promise<{ browser: Browser; page: Page }> {
+  const browser = await chromium.connectOverCDP(await debugAddress(process))
+  return { browser, page: browser.contexts()[0]!.pages()[0]! }
 }
 
 /** The browser says where it listens as soon as it does. */

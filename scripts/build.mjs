@@ -14,6 +14,9 @@ import { dirname, join, relative } from 'node:path'
 import { build } from 'vite'
 import { root, stateFolder } from './paths.mjs'
 
+// Whoever calls may run tests or a development server; what is built here is for users.
+process.env.NODE_ENV = 'production'
+
 /**
  * @typedef {object} Part
  * @property {string} name

@@ -162,7 +162,7 @@ export class BrowserRuntime implements DesktopRuntime {
       launch: async (first) => {
         // Two browsers can't share a profile.
         await previous?.ended
-        return launchBrowser(
+        const browser = launchBrowser(
           {
             executable: this.#browser!,
             profileFolder: join(this.folders.userData, 'browser'),
@@ -172,6 +172,8 @@ export class BrowserRuntime implements DesktopRuntime {
           { domain: addresses.domain, port: this.#server!.port },
           first,
         )
+        await this.#server!.openBridge()
+        return browser
       },
       prepare: (browser, page) =>
         Promise.all([

@@ -3,7 +3,7 @@ import { Listeners } from '../listeners'
 import type { DevtoolsSession } from './devtools-connection'
 import { guardRequests } from './guard-requests'
 import type { Browser, FirstWindow } from './launch-browser'
-import { openPage } from './open-page'
+import { openPage, watchDocuments } from './open-page'
 import type { PageReport } from './page/page-settings'
 import type { PageAddresses } from './page-addresses'
 
@@ -118,18 +118,18 @@ export class BrowserWindow implements RuntimeWindow {
 
   async #open(browser: Browser): Promise<DevtoolsSession> {
     const { addresses, secret, pageScript, prepare } = this.#parts
-    const root = browser.connection.session()
-    const { page, targetId } = await openPage(browser.connection, {
-      script: pageScript,
-      onReport: (report) => this.#takeReport(browser, report),
-      onFrameReport: (report) => {
-        if (report.type === 'new-window') this.#requestWindow(report.url)
-      },
-      onClosed: () => this.#endBrowser(browser),
-    })
+    const { connection } = browser
+    const { page, targetId } = await openPage(connection, () => this.#endBrowser(browser))
     this.#watch(page, targetId)
     await Promise.all([
-      prepare(root, page),
+      watchDocuments(connection, page, {
+        script: pageScript,
+        onReport: (report) => this.#takeReport(browser, report),
+        onFrameReport: (report) => {
+          if (report.type === 'new-window') this.#requestWindow(report.url)
+        },
+      }),
+      prepare(connection.session(), page),
       guardRequests(page, {
         addresses,
         secret,

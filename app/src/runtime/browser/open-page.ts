@@ -3,23 +3,23 @@ import type { PageReport } from './page/page-settings'
 
 export const REPORT_NAME = 'orvantaRuntimeReport'
 
-export interface PageWatcher {
+export interface OpenedPage {
+  readonly page: DevtoolsSession
+  readonly targetId: string
+}
+
+export interface DocumentWatcher {
+  /** Runs in every document before its own scripts. */
   readonly script: string
   onReport(report: PageReport): void
   /** A frame of another site speaks: its reports may ask for less. */
   onFrameReport(report: PageReport): void
-  onClosed(): void
-}
-
-interface OpenedPage {
-  readonly page: DevtoolsSession
-  readonly targetId: string
 }
 
 /** Takes charge of the browser's first page; any further one is closed before it shows anything. */
 export async function openPage(
   connection: DevtoolsConnection,
-  watcher: PageWatcher,
+  onClosed: () => void,
 ): Promise<OpenedPage> {
   const browser = connection.session()
   const first = new Promise<OpenedPage & { sessionId: string }>((resolve) => {
@@ -34,18 +34,16 @@ export async function openPage(
   await browser.send('Target.setAutoAttach', autoAttach('page'))
   const { page, targetId, sessionId } = await first
   browser.on('Target.detachedFromTarget', (detached) => {
-    if (detached.sessionId === sessionId) watcher.onClosed()
+    if (detached.sessionId === sessionId) onClosed()
   })
-  await prepareFrame(connection, page, watcher.script, watcher.onReport, watcher.onFrameReport)
   return { page, targetId }
 }
 
-async function prepareFrame(
+/** Watches the documents of a page or frame and, from their start, of the frames inside. */
+export async function watchDocuments(
   connection: DevtoolsConnection,
   frame: DevtoolsSession,
-  script: string,
-  onReport: (report: PageReport) => void,
-  onFrameReport: (report: PageReport) => void,
+  { script, onReport, onFrameReport }: DocumentWatcher,
 ): Promise<void> {
   frame.on('Runtime.bindingCalled', ({ name, payload }) => {
     const report = name === REPORT_NAME && parseReport(payload)
@@ -55,7 +53,8 @@ async function prepareFrame(
   frame.on('Page.windowOpen', ({ url }) => onFrameReport({ type: 'new-window', url }))
   frame.on('Target.attachedToTarget', ({ sessionId }) => {
     const inner = connection.session(sessionId)
-    prepareFrame(connection, inner, script, onFrameReport, onFrameReport).catch(() => {
+    const watcher = { script, onReport: onFrameReport, onFrameReport }
+    watchDocuments(connection, inner, watcher).catch(() => {
       // The frame went away while it was being prepared.
     })
   })

@@ -13,6 +13,7 @@ beforeAll(async () => {
     answer: async ({ url }) => new Response(url),
     currentWindowId: () => 1,
   })
+  await server.openBridge()
 })
 afterAll(() => server.close())
 

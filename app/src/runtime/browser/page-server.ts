@@ -2,7 +2,6 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { WebSocketServer } from 'ws'
 import type { SchemeRequest } from '../desktop-runtime'
 import type { BridgeServer } from './bridge-server'
 import type { PageAddresses } from './page-addresses'
@@ -22,6 +21,8 @@ export interface PageServerParts {
 
 export interface PageServer {
   readonly port: number
+  /** Takes the sockets of pages from then on. */
+  openBridge(): Promise<void>
   close(): void
 }
 
@@ -34,12 +35,16 @@ export async function startPageServer(parts: PageServerParts): Promise<PageServe
       response.destroy()
     })
   })
-  acceptBridgeSockets(server, parts)
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject).listen(0, '127.0.0.1', resolve)
   })
+  let bridgeOpening: Promise<void> | undefined
   return {
     port: (server.address() as AddressInfo).port,
+    openBridge() {
+      bridgeOpening ??= acceptBridgeSockets(server, parts)
+      return bridgeOpening
+    },
     close() {
       server.close()
       server.closeAllConnections()
@@ -72,7 +77,9 @@ async function answerRequest(
   else response.end()
 }
 
-function acceptBridgeSockets(server: Server, parts: PageServerParts): void {
+async function acceptBridgeSockets(server: Server, parts: PageServerParts): Promise<void> {
+  // Loading it takes a while that is free once the browser is starting.
+  const { WebSocketServer } = await import('ws')
   const sockets = new WebSocketServer({ noServer: true, maxPayload: LARGEST_BRIDGE_MESSAGE })
   server.on('upgrade', (request, socket, head) => {
     if (!ownHost(request, parts.addresses) || !holdsSecret(request, parts.secret)) {
