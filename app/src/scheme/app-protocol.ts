@@ -27,6 +27,9 @@ export async function answerAppRequest(
   }
   const answer = await answerFile(rendererFileForUrl(rendererRootDir(sources.settings), url))
   answer.headers.set('Content-Security-Policy', contentSecurityPolicy(sources.settings))
+  // Built files are named by their content, so the browser may keep them, compiled.
+  const isBuilt = answer.ok && url.pathname.startsWith('/assets/')
+  answer.headers.set('Cache-Control', isBuilt ? 'max-age=31536000, immutable' : 'no-cache')
   return answer
 }
 
