@@ -13,7 +13,11 @@ export function AuthGate() {
   const path = useLocationPath()
 
   if (user) return <Outlet />
-  if (user === null) return <Navigate to={`/login?redirect=${encodeURIComponent(path)}`} replace />
+  if (user === null) {
+    // A sign-out has asked for the login page itself; the router is only not there yet.
+    const leaving = window.location.pathname === '/login'
+    return leaving ? null : <Navigate to={`/login?redirect=${encodeURIComponent(path)}`} replace />
+  }
   return (
     <div className="auth-gate">
       <div className="window-drag-region" />
