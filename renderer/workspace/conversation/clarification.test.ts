@@ -44,12 +44,13 @@ describe('questions of a designer', () => {
     expect(shown).toEqual(expected)
   })
 
-  test.each([
-    ['好的。还需要你确认几个问题： 1. 用途？', '好的。'],
-    ['1. 用途？', ''],
-    ['没有问题', ''],
-  ])('what comes before the first one: %s', (text, intro) => {
-    expect(clarificationIntroText(text)).toBe(intro)
+  test.each<[text: string, sent: string[], intro: string]>([
+    ['好的。还需要你确认几个问题： 1. 用途？', [], '好的。'],
+    ['1. 用途？', [], ''],
+    ['方向清楚了，再确认一点。', ['用途？ A. 海报 B. 封面'], '方向清楚了，再确认一点。'],
+    ['用途？', ['用途？'], ''],
+  ])('what comes before the first one: %s', (text, sent, intro) => {
+    expect(clarificationIntroText(text, parseClarificationQuestions(text, sent))).toBe(intro)
   })
 
   test('structured ones have as many options as they bring', () => {

@@ -30,13 +30,18 @@ export function parseClarificationQuestions(
   return [...unique.values()].map(withOptions)
 }
 
-/** What the designer says before the first question. */
-export function clarificationIntroText(text: string): string {
+/** What the designer says before the first question; all of it when the questions came beside it. */
+export function clarificationIntroText(
+  text: string,
+  questions: readonly ClarificationQuestion[],
+): string {
   const collapsed = collapseWhitespace(text)
-  const firstQuestion = collapsed.search(NUMBERED_QUESTION_PATTERN)
-  if (firstQuestion <= 0) return ''
+  const starts = [
+    collapsed.search(NUMBERED_QUESTION_PATTERN),
+    ...questions.map(({ question }) => collapsed.indexOf(question)),
+  ].filter((start) => start >= 0)
   return collapsed
-    .slice(0, firstQuestion)
+    .slice(0, Math.min(collapsed.length, ...starts))
     .replace(/还需要你确认几个问题[:：]?\s*$/, '')
     .trim()
 }

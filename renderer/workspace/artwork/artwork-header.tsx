@@ -1,0 +1,68 @@
+import { Download, FolderDown, Image, Maximize2, Minimize2, ZoomIn, ZoomOut } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Button } from '../../ui/button'
+import { Icon } from '../../ui/icon'
+import { IconButton } from '../../ui/icon-button'
+import type { ArtworkZoom } from './use-artwork-zoom'
+
+interface ArtworkHeaderProps {
+  leading: ReactNode
+  count: number
+  zoom: ArtworkZoom
+  /** Left out for an image that is not paid yet. */
+  onDownload?: () => void
+  onDownloadAll: () => void
+  downloadingAll: boolean
+  maximized: boolean
+  onToggleMaximize: () => void
+  action: ReactNode
+  /** The downloads are icons only. */
+  narrow: boolean
+}
+
+export function ArtworkHeader(props: ArtworkHeaderProps) {
+  const { zoom, narrow, onDownload, downloadingAll, maximized } = props
+  const unknown = !zoom.image
+  return (
+    <header>
+      {props.leading}
+      <Icon of={Image} />
+      <h2>作品</h2>
+      <span className="artwork-count">{props.count} 张</span>
+      <div className="artwork-zoom">
+        <IconButton icon={ZoomOut} label="缩小作品" disabled={unknown} onClick={zoom.zoomOut} />
+        <button type="button" aria-label="适应作品" onClick={zoom.fit}>
+          {zoom.label}
+        </button>
+        <IconButton icon={ZoomIn} label="放大作品" disabled={unknown} onClick={zoom.zoomIn} />
+      </div>
+      {onDownload &&
+        (narrow ? (
+          <IconButton icon={Download} label="下载" onClick={onDownload} />
+        ) : (
+          <Button kind="plain" icon={Download} onClick={onDownload}>
+            下载
+          </Button>
+        ))}
+      {narrow ? (
+        <IconButton
+          icon={FolderDown}
+          label={downloadingAll ? '保存中…' : '下载全部'}
+          busy={downloadingAll}
+          onClick={props.onDownloadAll}
+        />
+      ) : (
+        <Button kind="plain" disabled={downloadingAll} onClick={props.onDownloadAll}>
+          {downloadingAll ? '保存中…' : '下载全部'}
+        </Button>
+      )}
+      <IconButton
+        icon={maximized ? Minimize2 : Maximize2}
+        iconSize="small"
+        label={maximized ? '恢复预览区域' : '最大化预览区域'}
+        onClick={props.onToggleMaximize}
+      />
+      {props.action}
+    </header>
+  )
+}

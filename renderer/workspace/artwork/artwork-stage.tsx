@@ -1,0 +1,97 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { staticImageUrl } from '../../shell/static-images/picture-url'
+import { Button } from '../../ui/button'
+import { MessageLine } from '../../ui/marks'
+import type { DeliveredImage } from '../delivery/delivered-image'
+import type { ArtworkZoom } from './use-artwork-zoom'
+import { usePan } from './use-pan'
+
+const WHEEL_FACTOR = 1.1
+
+interface ArtworkStageProps {
+  image: DeliveredImage
+  zoom: ArtworkZoom
+  onPreview: () => void
+  onUnavailable: (url: string) => void
+}
+
+/** The light table: the image at its zoom, which can be dragged when it is larger. */
+export function ArtworkStage({ image, zoom, onPreview, onUnavailable }: ArtworkStageProps) {
+  const { image_url: url, version_index: version } = image
+  const scroller = useRef<HTMLDivElement>(null)
+  const [failed, setFailed] = useState('')
+  const pan = usePan(scroller, zoom.canPan)
+  useAvailableArea(scroller, zoom)
+  useWheelZoom(scroller, zoom)
+
+  const size = zoom.image && {
+    width: zoom.image.width * zoom.factor,
+    height: zoom.image.height * zoom.factor,
+  }
+  return (
+    <div ref={scroller} className="artwork-stage">
+      {failed === url ? (
+        <div className="artwork-lost">
+          <MessageLine tone="bad" bare>
+            作品暂时无法加载。
+          </MessageLine>
+          <Button onClick={() => setFailed('')}>重新加载</Button>
+        </div>
+      ) : (
+        <button
+          type="button"
+          className={`artwork-image ${zoom.canPan ? 'can-pan' : ''} ${pan.panning ? 'is-panning' : ''}`}
+          aria-label={`预览作品 ${version}`}
+          style={size}
+          onClick={(event) => {
+            if (!pan.swallowsClick(event.detail)) onPreview()
+          }}
+          {...pan.handlers}
+        >
+          <img
+            src={staticImageUrl(url)}
+            alt={`设计作品 · 版本 ${version}`}
+            draggable={false}
+            onLoad={({ currentTarget: { naturalWidth: width, naturalHeight: height } }) => {
+              if (width > 0 && height > 0) zoom.imageLoaded({ width, height })
+            }}
+            onError={() => {
+              setFailed(url)
+              onUnavailable(url)
+            }}
+          />
+        </button>
+      )}
+    </div>
+  )
+}
+
+function useAvailableArea(scroller: React.RefObject<HTMLElement | null>, zoom: ArtworkZoom) {
+  const report = useEffectEvent(zoom.resized)
+  useEffect(() => {
+    const element = scroller.current!
+    const observer = new ResizeObserver(([entry]) => {
+      const { width, height } = entry!.contentRect
+      report({ width: Math.max(1, width), height: Math.max(1, height) })
+    })
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [scroller])
+}
+
+function useWheelZoom(scroller: React.RefObject<HTMLElement | null>, zoom: ArtworkZoom) {
+  const zoomBy = useEffectEvent((by: number) => {
+    if (zoom.image) zoom.multiply(by)
+  })
+  useEffect(() => {
+    const element = scroller.current!
+    function onWheel(event: WheelEvent) {
+      if (!event.ctrlKey) return
+      event.preventDefault()
+      if (event.deltaY !== 0) zoomBy(event.deltaY < 0 ? WHEEL_FACTOR : 1 / WHEEL_FACTOR)
+    }
+    // The framework's own listener could not keep the page from zooming.
+    element.addEventListener('wheel', onWheel, { passive: false })
+    return () => element.removeEventListener('wheel', onWheel)
+  }, [scroller])
+}

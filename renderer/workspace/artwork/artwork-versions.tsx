@@ -1,0 +1,42 @@
+import { Check } from 'lucide-react'
+import { thumbnailImageUrl } from '../../shell/static-images/picture-url'
+import { Icon } from '../../ui/icon'
+import { type DeliveredImage, variantKindLabel } from '../delivery/delivered-image'
+import { UnavailableImage } from '../delivery/unavailable-image'
+
+interface ArtworkVersionsProps {
+  images: readonly DeliveredImage[]
+  selectedId: string
+  onSelect: (image: DeliveredImage) => void
+}
+
+export function ArtworkVersions({ images, selectedId, onSelect }: ArtworkVersionsProps) {
+  return (
+    <section className="artwork-versions" aria-label="作品版本">
+      {images.map((image) => {
+        const { direction_image_index: number, version_index: version } = image
+        const selected = image.id === selectedId
+        return (
+          <button
+            key={image.id}
+            type="button"
+            aria-label={`查看图 ${number} 版本 ${version}`}
+            aria-pressed={selected}
+            onClick={() => onSelect(image)}
+          >
+            <UnavailableImage src={thumbnailImageUrl(image.image_url)} alt="作品缩略图" compact />
+            <span>
+              <strong>
+                图 {number}
+                {selected && <Icon of={Check} size="chevron" />}
+              </strong>
+              <small>
+                V{version} · {variantKindLabel(image)}
+              </small>
+            </span>
+          </button>
+        )
+      })}
+    </section>
+  )
+}

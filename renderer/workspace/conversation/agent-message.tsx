@@ -1,0 +1,113 @@
+import { memo, type ReactNode } from 'react'
+import type { CurrentUser } from '../../shell/routes/current-user'
+import { DesignerAvatar } from '../../shell/static-images/designer-avatar'
+import { ConversationUserAvatar } from '../../shell/static-images/user-avatar'
+import { LocalDeliveryNotice } from '../delivery/local-delivery-notice'
+import type { ConversationMessage } from '../records/conversation-message'
+import type { Designer } from '../records/designer'
+import { parseServerTime } from '../records/parse-server-time'
+import type { ProjectAsset } from '../records/project-asset'
+import { ClarificationMessage, type ClarificationMessageProps } from './clarification-message'
+import { DesignerRow } from './designer-row'
+import { DirectGenerationSummary } from './direct-generation-summary'
+import { MessageAssetPreviews } from './message-asset-previews'
+import { ModelErrorMessage } from './model-error-message'
+import { StateCard } from './state-card'
+import { WaitingRow } from './waiting-row'
+
+export interface AgentMessageProps
+  extends Partial<Omit<ClarificationMessageProps, 'message' | 'children'>> {
+  message: ConversationMessage
+  designer: Designer | undefined
+  user: CurrentUser | null | undefined
+  apiBaseUrl: string
+  /** Those of the message's files that are known. */
+  assets?: readonly ProjectAsset[]
+}
+
+const NO_ASSETS: readonly ProjectAsset[] = []
+
+/** One message of the conversation, in the form that its type asks for. */
+export const AgentMessage = memo(function AgentMessage(props: AgentMessageProps) {
+  const { message, designer, user, apiBaseUrl, assets = NO_ASSETS } = props
+  const { content_text: text, asset_ids: assetIds, payload_json: payload } = message
+  const avatar = <DesignerAvatar designer={designer} apiBaseUrl={apiBaseUrl} />
+  const attached = (
+    <>
+      <MessageAssetPreviews assets={assets} apiBaseUrl={apiBaseUrl} />
+      {assetIds && assetIds.length > assets.length && (
+        <p className="agent-card-note">已附加 {assetIds.length} 个素材</p>
+      )}
+    </>
+  )
+  const card = (content: ReactNode) => (
+    <DesignerRow avatar={avatar}>
+      {content}
+      {attached}
+    </DesignerRow>
+  )
+
+  switch (message.message_type) {
+    case 'designer_waiting':
+      return (
+        <WaitingRow
+          avatar={avatar}
+          title={text || '正在思考'}
+          startedAt={parseServerTime(message.created_at)}
+        />
+      )
+    case 'designer_image_asset_required':
+      return (
+        <StateCard avatar={avatar} title="图片素材必需">
+          {text && <p>{text}</p>}
+          {attached}
+        </StateCard>
+      )
+    case 'designer_error':
+    case 'workflow_error':
+      return (
+        <StateCard avatar={avatar} trouble title="暂时未能完成">
+          {text && <ModelErrorMessage message={text} />}
+          {attached}
+        </StateCard>
+      )
+  }
+  if (payload?.prompt_readiness?.direct_generation) {
+    const manual = payload.prompt_readiness.manual_direct_generation === true
+    return card(<DirectGenerationSummary manual={manual} content={text} />)
+  }
+  if (message.message_type === 'desktop_local_generation_complete') {
+    const count = Math.max(1, Number(payload?.local_image_count) || 1)
+    return card(<LocalDeliveryNotice count={count} synced={Boolean(assetIds?.length)} />)
+  }
+  if (message.message_type === 'clarification_questions') {
+    const { answerText = '', onSelectOption, onSkip, skipping = false } = props
+    return (
+      <DesignerRow
+        avatar={avatar}
+        look={onSelectOption ? 'card' : 'speech'}
+        bubbleClassName="question-panel"
+      >
+        <ClarificationMessage {...{ message, answerText, onSelectOption, onSkip, skipping }} />
+        {attached}
+      </DesignerRow>
+    )
+  }
+  if (message.sender_type === 'user') {
+    return (
+      <div className="agent-message-row user-row">
+        <div className="agent-bubble user-bubble">
+          {text && <p>{text}</p>}
+          {attached}
+        </div>
+        <ConversationUserAvatar user={user} apiBaseUrl={apiBaseUrl} />
+      </div>
+    )
+  }
+  return (
+    <DesignerRow avatar={avatar} look="speech">
+      {text && <p>{text}</p>}
+      {attached}
+    </DesignerRow>
+  )
+})

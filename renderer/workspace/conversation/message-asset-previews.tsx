@@ -1,0 +1,39 @@
+import { FileText } from 'lucide-react'
+import { resolveMediaUrl } from '../../shell/desktop-client/media-url'
+import { Icon } from '../../ui/icon'
+import { assetTypeLabel, isImageAsset } from '../composer/attachment-kinds'
+import type { ProjectAsset } from '../records/project-asset'
+import './message-asset-previews.css'
+
+const THUMBNAILS_SHOWN = 6
+
+interface MessageAssetPreviewsProps {
+  assets: readonly ProjectAsset[]
+  apiBaseUrl: string
+}
+
+export function MessageAssetPreviews({ assets, apiBaseUrl }: MessageAssetPreviewsProps) {
+  const images = assets.filter(isImageAsset).slice(0, THUMBNAILS_SHOWN)
+  const files = assets.filter((asset) => !isImageAsset(asset))
+  return (
+    <>
+      {images.length > 0 && (
+        <div className="message-thumbnails">
+          {images.map((asset) => (
+            <img
+              key={asset.id}
+              src={resolveMediaUrl(asset.thumbnail_url || asset.url, apiBaseUrl)}
+              alt={asset.file_name || assetTypeLabel(asset)}
+            />
+          ))}
+        </div>
+      )}
+      {files.map((asset) => (
+        <p key={asset.id} className="message-file">
+          <Icon of={FileText} size="small" />
+          {assetTypeLabel(asset)}：{asset.file_name}
+        </p>
+      ))}
+    </>
+  )
+}

@@ -1,0 +1,34 @@
+import { ChevronDown, ChevronUp } from 'lucide-react'
+import { useState } from 'react'
+import { Icon } from '../../ui/icon'
+import { classifyModelError } from './classify-model-error'
+import './model-error-message.css'
+
+/** An error in the user's words; the original text waits behind a toggle. */
+export function ModelErrorMessage({ message }: { message: string }) {
+  const { summary, detail } = classifyModelError(message)
+  return (
+    <div className="model-error-message">
+      <p>{summary}</p>
+      {detail && <ErrorDetail key={detail} text={detail} />}
+    </div>
+  )
+}
+
+function ErrorDetail({ text }: { text: string }) {
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      <button
+        type="button"
+        className="agent-text-toggle"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      >
+        {open ? '收起详情' : '显示详情'}
+        <Icon of={open ? ChevronUp : ChevronDown} size="chevron" />
+      </button>
+      {open && <pre>{text}</pre>}
+    </>
+  )
+}

@@ -1,0 +1,109 @@
+import { ChevronDown, ChevronUp, Unplug } from 'lucide-react'
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
+import { Button } from '../../ui/button'
+import { Icon } from '../../ui/icon'
+import { Spinner } from '../../ui/spinner'
+import type { WorkflowJobStatus } from '../records/workflow-job'
+import { DesignerRow } from './designer-row'
+import { useElapsedSeconds } from './use-elapsed-seconds'
+import './waiting-row.css'
+
+const CANCEL_OFFERED_AFTER_S = 120
+
+export interface WaitingRowProps {
+  avatar: ReactNode
+  title: string
+  detail?: string
+  progress?: string
+  /** Milliseconds. */
+  startedAt?: number
+  /** Of a workflow on the service. */
+  workflow?: {
+    status?: WorkflowJobStatus
+    /** The last look at the workflow failed. */
+    interrupted: boolean
+    refreshing: boolean
+    onRefresh: () => void
+    /** Given while the job waits in the queue and may leave it. */
+    cancel?: { pending: boolean; onCancel: () => void }
+  }
+}
+
+/** Running work in one line, with its details behind a toggle. */
+export function WaitingRow(props: WaitingRowProps) {
+  const { avatar, title, workflow } = props
+  const [open, setOpen] = useState(false)
+  const detailsId = useId()
+  const elapsed = useElapsedSeconds(props.startedAt)
+  const interrupted = workflow?.interrupted === true
+  const shownTitle = interrupted ? '连接暂时中断，状态待确认' : title
+  return (
+    <DesignerRow
+      avatar={avatar}
+      className={`waiting-row ${workflow ? 'workflow-runtime-row' : ''}`}
+      bubbleClassName={`waiting-bubble ${interrupted ? 'is-interrupted' : ''}`}
+    >
+      <header>
+        {interrupted ? <Icon of={Unplug} size="small" /> : <Spinner size="small" />}
+        <p role="status" title={shownTitle}>
+          {shownTitle}
+        </p>
+        <button
+          type="button"
+          className="agent-text-toggle"
+          aria-expanded={open}
+          aria-controls={detailsId}
+          onClick={() => setOpen(!open)}
+        >
+          {open ? '收起进度' : '查看进度'}
+          <Icon of={open ? ChevronUp : ChevronDown} size="chevron" />
+        </button>
+        {interrupted && (
+          <Button size="compact" disabled={workflow.refreshing} onClick={workflow.onRefresh}>
+            {workflow.refreshing ? '查询中…' : '重新查询'}
+          </Button>
+        )}
+        {workflow?.cancel && elapsed >= CANCEL_OFFERED_AFTER_S && (
+          <Button
+            size="compact"
+            aria-label="取消排队任务"
+            disabled={workflow.cancel.pending}
+            onClick={workflow.cancel.onCancel}
+          >
+            {workflow.cancel.pending ? '取消中...' : '取消'}
+          </Button>
+        )}
+      </header>
+      {open && <WaitingDetails {...props} id={detailsId} elapsed={elapsed} />}
+    </DesignerRow>
+  )
+}
+
+function WaitingDetails(props: WaitingRowProps & { id: string; elapsed: number }) {
+  const { title, detail, progress, workflow } = props
+  const details = useRef<HTMLDivElement>(null)
+  useEffect(() => details.current?.scrollIntoView({ block: 'nearest' }), [])
+  const interrupted = workflow?.interrupted === true
+  return (
+    <div ref={details} id={props.id} className="waiting-details">
+      <dl>
+        <dt>任务状态</dt>
+        <dd>{interrupted ? '状态待确认' : statusText(workflow?.status)}</dd>
+        <dt>{interrupted ? '上次步骤' : '当前步骤'}</dt>
+        <dd>
+          <p>{title}</p>
+          {detail && detail !== title && <p className="waiting-note">{detail}</p>}
+          {progress && <p>{progress}</p>}
+        </dd>
+        <dt>已用时间</dt>
+        <dd>已处理 {props.elapsed} 秒</dd>
+      </dl>
+      {interrupted && <p>当前无法确认最新状态，重新查询会获取已有任务的进度。</p>}
+    </div>
+  )
+}
+
+function statusText(status: WorkflowJobStatus | undefined): string {
+  if (status === 'queued') return '已进入队列，尚未开始执行'
+  return status === 'cancel_requested' ? '正在安全取消' : '正在处理'
+}

@@ -1,0 +1,72 @@
+import type { LocalImageJob } from '../../../contract/local-images'
+import { avatarFallbackImages } from '../../shell/static-images/static-assets'
+import { Button } from '../../ui/button'
+import { Avatar } from '../../ui/marks'
+import { ModelErrorMessage } from '../conversation/model-error-message'
+import { StateCard } from '../conversation/state-card'
+import { WaitingRow } from '../conversation/waiting-row'
+import { parseServerTime } from '../records/parse-server-time'
+import './local-job-card.css'
+import { localJobSummary } from './local-job-summary'
+
+export type LocalJobAction = 'resume' | 'retry' | 'cancel'
+
+interface LocalJobCardProps {
+  job: LocalImageJob
+  pending: boolean
+  onAction: (action: LocalJobAction) => void
+}
+
+/** A job of this machine: its progress, or how it ended and what can still be done. */
+export function LocalJobCard({ job, pending, onAction }: LocalJobCardProps) {
+  const summary = localJobSummary(job)
+  const { counts } = job
+  const keepsSpec = Boolean(job.workflowManifestSha256) && job.kind === 'generation'
+  const avatar = <Avatar src={avatarFallbackImages.ovAvatar} name="O" />
+  const action = (name: LocalJobAction, label: string, kind?: 'flame') => (
+    <Button kind={kind} disabled={pending} onClick={() => onAction(name)}>
+      {label}
+    </Button>
+  )
+  const cancel = summary.canCancel && action('cancel', '取消等待图片')
+
+  if (summary.active) {
+    return (
+      <>
+        <WaitingRow
+          avatar={avatar}
+          title={summary.title}
+          detail={
+            keepsSpec
+              ? '正在调用本机图片模型，重试沿用原图片规格'
+              : '正在调用本机图片模型，已完成的图片可立即查看'
+          }
+          progress={summary.progress}
+          startedAt={parseServerTime(job.createdAt)}
+        />
+        {cancel && <div className="local-job-cancel">{cancel}</div>}
+      </>
+    )
+  }
+  const errors = new Set(job.items.map((item) => item.error).filter(Boolean) as string[])
+  return (
+    <StateCard
+      avatar={avatar}
+      trouble={counts.failed > 0 || counts.outcome_unknown > 0}
+      title={summary.title}
+    >
+      {summary.progress && <p>{summary.progress}</p>}
+      {counts.succeeded > 0 && <p>成功图片已保留，可在作品区查看。</p>}
+      {keepsSpec && <p>重试沿用原图片规格，任务完成前暂不可修改。</p>}
+      {counts.outcome_unknown > 0 && (
+        <p>部分请求结果尚未确认，已停止自动重试。请先确认模型服务端的结果，避免重复调用。</p>
+      )}
+      {[...errors].map((error) => (
+        <ModelErrorMessage key={error} message={error} />
+      ))}
+      {summary.canResume && action('resume', '继续等待任务', 'flame')}
+      {summary.canRetry && action('retry', '重试未完成图片', 'flame')}
+      {cancel}
+    </StateCard>
+  )
+}

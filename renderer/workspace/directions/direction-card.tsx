@@ -1,0 +1,112 @@
+import { Check, Sparkles } from 'lucide-react'
+import { useId, useState } from 'react'
+import { Button } from '../../ui/button'
+import { Icon } from '../../ui/icon'
+import { WaitingDot } from '../../ui/marks'
+import { Tabs } from '../../ui/tabs'
+import './direction-card.css'
+import { DirectionOverview } from './direction-overview'
+import type { DirectionStage } from './direction-stage'
+import type { DirectionView } from './direction-view'
+import { PlanPrompt } from './plan-prompt'
+import { planNumber } from './prompt-key'
+
+interface DirectionCardProps extends DirectionView {
+  onGenerate: (directionId: string) => void
+}
+
+/** One proposal: what it is about, the prompt of each image, and the way to the images. */
+export function DirectionCard(props: DirectionCardProps) {
+  const { direction, stage, prompts } = props
+  const plans = direction.image_plans ?? []
+  const [chosen, setChosen] = useState(0)
+  const tabsId = useId()
+  const active = Math.min(chosen, plans.length - 1)
+  const plan = plans[active]
+  const dirty = prompts.isDirty(direction)
+  const several = plans.length > 1
+  return (
+    <article className="direction-card">
+      <div className="agent-card-header">
+        <h3>设计方案</h3>
+        <Status stage={stage} selected={props.selected} />
+      </div>
+      <DirectionOverview direction={direction} plan={plan} position={active + 1} />
+      {several && (
+        <div className="direction-images">
+          <p>
+            共 {plans.length} 张图片 · 按图查看提示词
+            <SavedState dirty={dirty} />
+          </p>
+          <Tabs
+            id={tabsId}
+            label="图片提示词"
+            tabs={plans.map((each, index) => ({
+              value: index,
+              label: `图 ${planNumber(each, index + 1)}`,
+            }))}
+            value={active}
+            onChange={setChosen}
+          />
+        </div>
+      )}
+      {plan && (
+        <section
+          className="direction-prompt"
+          {...(several && { role: 'tabpanel', 'aria-labelledby': `${tabsId}-${active}` })}
+        >
+          <PlanPrompt
+            {...props}
+            plan={plan}
+            position={active + 1}
+            several={several}
+            dirty={dirty}
+          />
+        </section>
+      )}
+      {(stage === 'open' || stage === 'generating') && (
+        <footer className="agent-card-actions">
+          <span className="agent-card-note">系统自动估价并校验积分</span>
+          <Button
+            kind="flame"
+            size="main"
+            icon={Sparkles}
+            busy={stage === 'generating'}
+            disabled={props.readOnly || props.disabled || dirty}
+            onClick={() => props.onGenerate(direction.id)}
+          >
+            {stage === 'generating' ? '生成中...' : '生成图片'}
+          </Button>
+        </footer>
+      )}
+    </article>
+  )
+}
+
+function Status({ stage, selected }: { stage: DirectionStage; selected: boolean }) {
+  if (stage === 'open') {
+    return (
+      <span className="agent-card-note">
+        <WaitingDot />
+        方案就绪 · 待生成
+      </span>
+    )
+  }
+  if (stage === 'generating') return <span className="agent-card-note">生成中</span>
+  if (stage === 'retired') return <span className="agent-card-note">已停用</span>
+  if (selected) return <span className="agent-card-note">已生成</span>
+  return (
+    <Button size="compact" disabled>
+      确认创意
+    </Button>
+  )
+}
+
+function SavedState({ dirty }: { dirty: boolean }) {
+  return (
+    <span className="agent-card-note">
+      {dirty ? <WaitingDot /> : <Icon of={Check} size="chevron" />}
+      {dirty ? '有未保存修改' : '全部已保存'}
+    </span>
+  )
+}

@@ -1,0 +1,106 @@
+import { Button } from '../../ui/button'
+import { TextArea } from '../../ui/field'
+import { WaitingDot } from '../../ui/marks'
+import type { ImagePlan } from '../records/image-plan'
+import type { DirectionView } from './direction-view'
+import { isDirectGenerationPlan, storedPlanPrompt } from './plan-text'
+import { planNumber, promptKey } from './prompt-key'
+
+interface PlanPromptProps extends DirectionView {
+  plan: ImagePlan
+  /** Counts from 1. */
+  position: number
+  several: boolean
+  /** Some prompt of the direction is changed and not saved. */
+  dirty: boolean
+}
+
+/** The final prompt of one image. */
+export function PlanPrompt(props: PlanPromptProps) {
+  const { direction, plan, position, stage, prompts, dirty } = props
+  const key = promptKey(direction.id, plan, position)
+  const text = prompts.drafts[key] ?? storedPlanPrompt(plan)
+  const open = stage === 'delivered' ? key in prompts.editableKeys : stage === 'open'
+  const regenerating = prompts.regeneratingKey === key
+  const readOnly = props.readOnly || !open
+  return (
+    <>
+      <p className="direction-prompt-head">
+        <strong>
+          最终提示词
+          {props.several && ` · 图 ${planNumber(plan, position)}`}
+        </strong>
+        <PromptStatus regenerating={regenerating} saving={prompts.saving} dirty={dirty} />
+      </p>
+      <TextArea
+        className="direction-prompt-text"
+        data-prompt-key={key}
+        aria-label={isDirectGenerationPlan(plan) ? '最终提示词' : `图 ${position} 图生图提示词`}
+        readOnly={readOnly || prompts.saving || regenerating}
+        value={text}
+        onChange={(event) => prompts.change(direction.id, plan, position, event.target.value)}
+      />
+      {!props.readOnly && stage === 'open' && (
+        <div className="agent-card-actions">
+          <span className="agent-card-note">完整内容，可直接编辑。修改后先保存，再生成图片。</span>
+          {dirty && <SaveButton {...props} />}
+        </div>
+      )}
+      {!props.readOnly && stage === 'delivered' && props.selected && (
+        <Regeneration {...props} promptKey={key} text={text.trim()} regenerating={regenerating} />
+      )}
+    </>
+  )
+}
+
+function Regeneration(
+  props: PlanPromptProps & { promptKey: string; text: string; regenerating: boolean },
+) {
+  const { direction, plan, position, prompts, dirty, text, regenerating } = props
+  const editable = props.promptKey in prompts.editableKeys
+  const disabled = props.disabled || prompts.saving
+
+  function press() {
+    if (!editable) return prompts.beginRegeneration(props.promptKey)
+    prompts.regenerate({
+      directionId: direction.id,
+      planIndex: planNumber(plan, position),
+      promptKey: props.promptKey,
+      imagePrompt: text,
+      generationMode: plan.generation_mode || 'single',
+    })
+  }
+  return (
+    <div className="agent-card-actions">
+      <span className="agent-card-note">重新生成将保留当前作品</span>
+      {editable && dirty && <SaveButton {...props} />}
+      <Button
+        kind={editable ? 'flame' : 'outlined'}
+        busy={regenerating}
+        disabled={disabled || (editable && !text)}
+        onClick={press}
+      >
+        {regenerating ? '重新生成中...' : editable ? '重新生成图片' : '调整提示词'}
+      </Button>
+    </div>
+  )
+}
+
+function SaveButton({ direction, disabled, prompts }: PlanPromptProps) {
+  return (
+    <Button busy={prompts.saving} disabled={disabled} onClick={() => prompts.save(direction)}>
+      {prompts.saving ? '保存中...' : '保存提示词'}
+    </Button>
+  )
+}
+
+function PromptStatus(props: { regenerating: boolean; saving: boolean; dirty: boolean }) {
+  const { regenerating, saving, dirty } = props
+  const words = regenerating ? '重新生成中' : saving ? '保存中' : dirty ? '未保存修改' : '已保存'
+  return (
+    <span className="agent-card-note">
+      {words === '未保存修改' && <WaitingDot />}
+      {words}
+    </span>
+  )
+}
