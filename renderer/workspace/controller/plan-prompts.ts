@@ -1,4 +1,4 @@
-import { promptKey } from '../directions/prompt-key'
+import { planNumber, promptKey } from '../directions/prompt-key'
 import type { DesignDirection } from '../records/design-direction'
 import type { Project } from '../records/project'
 import { directionText, planPrompt } from '../records/read-image-plan'
@@ -6,6 +6,7 @@ import type { WorkspaceState } from './workspace-state'
 
 interface KeyedPrompt {
   readonly key: string
+  readonly number: number
   readonly prompt: string
 }
 
@@ -14,6 +15,7 @@ export function storedPrompts(direction: DesignDirection): KeyedPrompt[] {
   const fallback = directionText(direction)
   return (direction.image_plans ?? []).map((plan, index) => ({
     key: promptKey(direction.id, plan, index + 1),
+    number: planNumber(plan, index + 1),
     prompt: planPrompt(plan, fallback),
   }))
 }

@@ -11,7 +11,7 @@ export function supports4k({ modelChoice, capabilities }: WorkspaceState): boole
 export function isImageSpecEditable(state: WorkspaceState): boolean {
   const { project, job } = state.runtime
   if (!project) return true
-  if (isRetired(state) || hasUnfinishedManifestJob(state)) return false
+  if (isRetired(state) || hasUnfinishedManifestJob(state.localJobs)) return false
   const canBeRetried = job?.retryable && (job.status === 'failed' || job.status === 'canceled')
   return SPEC_EDITABLE_STATUSES.includes(project.status) || canBeRetried === true
 }

@@ -6,8 +6,8 @@ export function areLocalJobsRunning({ localJobs }: WorkspaceState): boolean {
 }
 
 /** The images of such a job must all be of the size that it began with. */
-export function hasUnfinishedManifestJob({ localJobs }: WorkspaceState): boolean {
-  return localJobs.some(
+export function hasUnfinishedManifestJob(jobs: readonly LocalImageJob[]): boolean {
+  return jobs.some(
     (job) => job.kind === 'generation' && job.workflowManifestSha256 && job.status !== 'succeeded',
   )
 }

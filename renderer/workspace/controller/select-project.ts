@@ -37,3 +37,9 @@ export function chosenDesigner({ designers, designerId }: WorkspaceState): Desig
 export function shownDesigner(state: WorkspaceState): Designer | undefined {
   return state.runtime.project?.designer ?? chosenDesigner(state)
 }
+
+/** The designer who works on the project, or would work on a new brief. */
+export function currentDesignerId(state: WorkspaceState): string {
+  const { project } = state.runtime
+  return project?.designer_id || shownDesigner(state)?.id || state.designerId
+}

@@ -45,6 +45,8 @@ export interface WorkspaceState {
   readonly heightInput: string
   /** The user chose the specification; until then it follows the designer or the project. */
   readonly imageSpecTouched: boolean
+  /** The project that `imageSpec` last followed. */
+  readonly imageSpecProjectId: string
   readonly imageCount: ImageCount
   readonly lastManualCount: number
   readonly unsupported4kNotice: boolean
@@ -60,6 +62,17 @@ export interface WorkspaceState {
   readonly annotations: readonly ImageAnnotation[]
 
   readonly notice: WorkspaceNotice | undefined
+
+  /** The project record that specification, count and prompts last followed. */
+  readonly followedProject: Project | undefined
+  /** What was restored after an update outlives the first record of its project. */
+  readonly restored: boolean
+  /** Made for the first try of a brief and kept until one succeeds. */
+  readonly briefKey: string
+  /** A brief from the home page that goes out as soon as its designer is known. */
+  readonly draftWaits: boolean
+  /** Local generations that the service was told of, each once. */
+  readonly reportedGenerations: readonly string[]
 }
 
 /** The project's workflow as last received. */
@@ -88,6 +101,8 @@ export interface LocalConversation {
   /** Why the last revision failed; gone when the next one is sent. */
   readonly revisionError: string
   readonly routing: RoutingState
+  /** The job whose outcome the rows last followed. */
+  readonly followedJob?: WorkflowJob
   /** Sent, refused, and to be put back when the project shows again. */
   readonly returned?: SentInput
 }
@@ -132,8 +147,7 @@ export interface SentInput {
 }
 
 export interface PromptEditBase {
-  readonly projectId: string
-  readonly manifestSha: string
+  readonly manifestSha: string | undefined
 }
 
 /** The picture under revision. */
@@ -171,9 +185,9 @@ export type RequestKind =
   | 'selectDirection'
   | 'generateOnServer'
   | 'reportLocalGenerationComplete'
+  | 'generateImages'
   | 'runLocalJobAction'
-  | 'regeneratePlanOnServer'
-  | 'regeneratePlanLocally'
+  | 'regeneratePlanPrompt'
   | 'reviseVariantOnServer'
   | 'reviseWithLocalModel'
   | 'downloadAllArtworks'

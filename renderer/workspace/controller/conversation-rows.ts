@@ -1,0 +1,70 @@
+import { createLocalMessage } from '../conversation/create-local-message'
+import type { ConversationMessage, ConversationMessageType } from '../records/conversation-message'
+import { prefixedUniqueId } from '../records/prefixed-unique-id'
+import type { ProjectAsset } from '../records/project-asset'
+import { localConversation } from './select-project'
+import type { Workspace } from './workspace'
+import type { LocalConversation, RuntimeMessage, WorkspaceState } from './workspace-state'
+
+const ERROR_TYPES: readonly ConversationMessageType[] = [
+  'designer_error',
+  'designer_image_asset_required',
+]
+
+export const NO_SENT_ROWS = { pendingMessage: undefined, waitingMessage: undefined } as const
+
+export function changeConversation(
+  { store }: Workspace,
+  projectId: string,
+  change: Partial<LocalConversation>,
+): void {
+  store.setState((state) => withConversation(state, projectId, change))
+}
+
+export function withConversation(
+  state: WorkspaceState,
+  projectId: string,
+  change: Partial<LocalConversation>,
+): Pick<WorkspaceState, 'conversations'> {
+  const changed = { ...localConversation(state, projectId), ...change }
+  return { conversations: { ...state.conversations, [projectId]: changed } }
+}
+
+export function sentMessage(
+  idPrefix: string,
+  type: ConversationMessageType,
+  text: string,
+  assets: readonly ProjectAsset[] = [],
+): RuntimeMessage {
+  const message = createLocalMessage(prefixedUniqueId(idPrefix), 'user', type, text)
+  return { message: { ...message, asset_ids: assets.map((asset) => asset.id) }, assets }
+}
+
+export function waitingMessage(idPrefix: string, text: string): ConversationMessage {
+  return createLocalMessage(prefixedUniqueId(idPrefix), 'designer', 'designer_waiting', text)
+}
+
+export function addRuntimeMessage(
+  workspace: Workspace,
+  projectId: string,
+  text: string,
+  type: ConversationMessageType,
+): void {
+  const id = prefixedUniqueId('desktop-runtime-designer')
+  const { runtimeMessages } = localConversation(workspace.store.getState(), projectId)
+  const added = { message: createLocalMessage(id, 'designer', type, text), assets: [] }
+  changeConversation(workspace, projectId, { runtimeMessages: [...runtimeMessages, added] })
+}
+
+export function addErrorMessage(workspace: Workspace, projectId: string, text: string): void {
+  addRuntimeMessage(workspace, projectId, text, 'designer_error')
+}
+
+export function clearErrorMessages(workspace: Workspace, projectId: string): void {
+  const { runtimeMessages } = localConversation(workspace.store.getState(), projectId)
+  changeConversation(workspace, projectId, {
+    runtimeMessages: runtimeMessages.filter(
+      ({ message }) => !ERROR_TYPES.includes(message.message_type),
+    ),
+  })
+}

@@ -1,0 +1,160 @@
+import { errorMessageText } from '../../shell/desktop-client/error-message-text'
+import { SERVER_MODEL } from '../composer/model-choice'
+import { isInsufficientCredits } from '../conversation/is-insufficient-credits'
+import { projectImageCount } from '../image-spec/project-image-count'
+import type { ImageSpec } from '../records/image-spec'
+import type { Project } from '../records/project'
+import { isUnifiedProposalDirection } from '../records/read-image-plan'
+import { postDirectionSelection, postGenerate } from '../records/workspace-api'
+import { acceptProject, acceptRuntime, refetchRuntime } from './answers'
+import {
+  addErrorMessage,
+  changeConversation,
+  NO_SENT_ROWS,
+  sentMessage,
+  waitingMessage,
+} from './conversation-rows'
+import { submitLocalGeneration } from './local-generation'
+import { showNotice } from './notices'
+import { promptDirty } from './plan-prompts'
+import { whileUnderWay } from './requests'
+import { isUnderWay } from './select-activity'
+import { localFirstImages } from './select-local-images'
+import { isRetired } from './select-project'
+import { adoptImageSpec, commitImageSpec, saveImageSpec } from './specification'
+import type { Workspace } from './workspace'
+import type { WorkspaceNotice, WorkspaceState } from './workspace-state'
+
+/** Makes the images of a direction, on the service or with the user's own model. */
+export async function generateImages(workspace: Workspace, wantedId?: string): Promise<void> {
+  const state = workspace.store.getState()
+  if (isRetired(state) || state.runtime.failed) return
+  if (isUnderWay(state, 'savePlanPrompts', 'generateImages')) return
+  const refusal = refusalToGenerate(state)
+  if (refusal) {
+    showNotice(workspace, refusal.kind, refusal.message)
+    return
+  }
+  const { project } = state.runtime
+  const directionId = wantedId || project?.selected_direction_id || project?.directions?.[0]?.id
+  if (!project || !directionId) {
+    showNotice(workspace, 'error', '请先创建项目并生成创意方向。')
+    return
+  }
+  const direction = project.directions?.find(({ id }) => id === directionId)
+  const needsManifest = direction !== undefined && isUnifiedProposalDirection(direction)
+  if (needsManifest && !project.generation_manifest?.sha256) {
+    showNotice(workspace, 'error', '当前方案缺少生图清单，请刷新项目后重试。')
+    await refetchRuntime(workspace, project.id)
+    return
+  }
+  await whileUnderWay(workspace, 'generateImages', project.id, async () => {
+    const spec = commitImageSpec(workspace, false)
+    const prepared = await prepareProject(workspace, project, directionId, spec)
+    // The user may look at another project by now and would not see what this one costs.
+    if (prepared && workspace.store.getState().projectId === prepared.id) {
+      await startGeneration(workspace, prepared, spec)
+    }
+  })
+}
+
+function refusalToGenerate(state: WorkspaceState): WorkspaceNotice | undefined {
+  const { localJobs, runtime } = state
+  const { project } = runtime
+  if (localJobs.some((job) => job.kind === 'generation' && job.status !== 'succeeded')) {
+    const message = '请在本机图片任务中继续或重试未完成图片，成功图片会保留。'
+    return { kind: 'info', message }
+  }
+  if (!project) return undefined
+  const isMade =
+    project.status === 'delivered' ||
+    (project.variants ?? []).length > 0 ||
+    localFirstImages(state).length >= projectImageCount(project)
+  if (isMade) return { kind: 'error', message: '当前项目已经生成过候选图。' }
+  if ((project.directions ?? []).some((direction) => promptDirty(state, direction))) {
+    return { kind: 'error', message: '请先保存提示词，再生成图片。' }
+  }
+  return undefined
+}
+
+/** Settles direction and specification, which decide the manifest that the images are made from. */
+async function prepareProject(
+  workspace: Workspace,
+  project: Project,
+  directionId: string,
+  spec: ImageSpec,
+): Promise<Project | undefined> {
+  const selected =
+    project.selected_direction_id === directionId
+      ? project
+      : await selectDirection(workspace, project.id, directionId)
+  if (!selected?.generation_manifest) return selected
+  return saveImageSpec(workspace, selected.id, spec)
+}
+
+async function selectDirection(
+  workspace: Workspace,
+  projectId: string,
+  directionId: string,
+): Promise<Project | undefined> {
+  return whileUnderWay(workspace, 'selectDirection', projectId, async () => {
+    try {
+      const { project } = await postDirectionSelection(projectId, directionId)
+      acceptProject(workspace, project)
+      return project
+    } catch (error) {
+      addErrorMessage(workspace, projectId, `服务器图片模型生成失败：${errorMessageText(error)}`)
+      return undefined
+    }
+  })
+}
+
+async function startGeneration(
+  workspace: Workspace,
+  project: Project,
+  spec: ImageSpec,
+): Promise<void> {
+  const onServer = workspace.store.getState().modelChoice === SERVER_MODEL
+  changeConversation(workspace, project.id, {
+    pendingMessage: sentMessage('desktop-generate-user', 'user_message', '生成图片'),
+    waitingMessage: waitingMessage(
+      'desktop-generate-designer',
+      onServer ? '正在生成图片。' : '正在调用本机图片模型。',
+    ),
+  })
+  if (onServer) await generateOnServer(workspace, project, spec)
+  else await submitLocalGeneration(workspace, project, spec)
+}
+
+async function generateOnServer(
+  workspace: Workspace,
+  { id, generation_manifest }: Project,
+  spec: ImageSpec,
+): Promise<void> {
+  changeConversation(workspace, id, { insufficientCredits: false })
+  await whileUnderWay(workspace, 'generateOnServer', id, async () => {
+    try {
+      const runtime = await postGenerate(id, spec, generation_manifest?.sha256)
+      changeConversation(workspace, id, { waitingMessage: undefined })
+      acceptRuntime(workspace, runtime)
+      adoptImageSpec(workspace, spec, runtime.project)
+    } catch (error) {
+      changeConversation(workspace, id, NO_SENT_ROWS)
+      showServerFailure(workspace, id, error)
+    }
+  })
+}
+
+/** Missing credits have a row of their own, with the way to more of them. */
+export function showServerFailure(
+  workspace: Workspace,
+  projectId: string,
+  error: unknown,
+  prefix = '',
+): void {
+  if (isInsufficientCredits(error)) {
+    changeConversation(workspace, projectId, { insufficientCredits: true })
+  } else {
+    addErrorMessage(workspace, projectId, prefix + errorMessageText(error))
+  }
+}

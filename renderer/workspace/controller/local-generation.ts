@@ -1,0 +1,109 @@
+import type { LocalImageRequest } from '../../../contract/local-images'
+import { desktopClient } from '../../shell/desktop-client/desktop-client'
+import { errorMessageText } from '../../shell/desktop-client/error-message-text'
+import { clampImageCount } from '../image-spec/clamp-whole-number'
+import { projectImageCount } from '../image-spec/project-image-count'
+import type { ImageSpec } from '../records/image-spec'
+import type { Project } from '../records/project'
+import type { ProjectAsset } from '../records/project-asset'
+import { isDirectDirection, isUnifiedProposalDirection } from '../records/read-image-plan'
+import { fetchProjectAssets } from '../records/workspace-api'
+import { addErrorMessage, changeConversation, NO_SENT_ROWS } from './conversation-rows'
+import {
+  localGenerationPrompts,
+  localModelFields,
+  pageAssets,
+  selectedDirection,
+} from './local-request'
+import { showNotice } from './notices'
+import { LOCAL_SUBMISSION_KEY, localImagesKey, localJobsKey, projectAssetsKey } from './query-keys'
+import { maximumImageCount } from './select-image-spec'
+import type { Workspace } from './workspace'
+import type { WorkspaceState } from './workspace-state'
+
+/** Hands the images to the host's queue, which goes on with them whatever becomes of the page. */
+export async function submitLocalGeneration(
+  workspace: Workspace,
+  project: Project,
+  spec: ImageSpec,
+): Promise<void> {
+  const { store, queryClient } = workspace
+  // In the shared cache, so that a page opened meanwhile knows of it.
+  const submission = queryClient.getMutationCache().build(queryClient, {
+    mutationKey: LOCAL_SUBMISSION_KEY,
+    networkMode: 'always',
+    async mutationFn(_: { projectId: string }) {
+      const prompts = promptsToMake(store.getState(), project)
+      const assets = await readProjectAssets(workspace, project.id)
+      const request = generationRequest(store.getState(), project, spec, prompts, assets)
+      return desktopClient.images.submitJob(request, 'generation')
+    },
+  })
+  try {
+    await submission.execute({ projectId: project.id })
+    void queryClient.invalidateQueries({ queryKey: localImagesKey(project.id) })
+    // The job's card takes over from the waiting row.
+    await queryClient.invalidateQueries({ queryKey: localJobsKey(project.id) })
+    changeConversation(workspace, project.id, NO_SENT_ROWS)
+  } catch (error) {
+    const text = `本机图片模型调用失败：${errorMessageText(error)}`
+    changeConversation(workspace, project.id, NO_SENT_ROWS)
+    addErrorMessage(workspace, project.id, text)
+    if (store.getState().projectId !== project.id) showNotice(workspace, 'error', text)
+  }
+}
+
+/** Fetched afresh: the request must carry what was attached a moment ago. */
+export function readProjectAssets(
+  { queryClient }: Workspace,
+  projectId: string,
+): Promise<ProjectAsset[]> {
+  return queryClient.fetchQuery({
+    queryKey: projectAssetsKey(projectId),
+    queryFn: () => fetchProjectAssets(projectId),
+    staleTime: 0,
+  })
+}
+
+function promptsToMake(state: WorkspaceState, project: Project) {
+  const direction = selectedDirection(project)
+  if (direction && isUnifiedProposalDirection(direction) && !project.generation_manifest?.sha256) {
+    throw new Error('当前方案缺少生图清单，请刷新项目后重试。')
+  }
+  const isOpenCount =
+    state.imageCount === 'auto' &&
+    project.target_image_count === 'auto' &&
+    !project.resolved_target_image_count
+  if (isOpenCount && direction && isDirectDirection(direction)) {
+    throw new Error('智能组图直达由服务器生图模型决定张数，请使用默认模型生成。')
+  }
+  const count =
+    state.imageCount === 'auto'
+      ? projectImageCount(project)
+      : clampImageCount(state.imageCount, 1, maximumImageCount(state))
+  const prompts = localGenerationPrompts(project, count)
+  if (prompts.length === 0) throw new Error('需要先由服务器生成并确认图片提示词。')
+  return { prompts, count }
+}
+
+function generationRequest(
+  { modelChoice, apiBaseUrl }: WorkspaceState,
+  project: Project,
+  spec: ImageSpec,
+  { prompts, count }: ReturnType<typeof promptsToMake>,
+  projectAssets: ProjectAsset[],
+): LocalImageRequest {
+  const manifest = project.generation_manifest
+  const firstPlan = selectedDirection(project)?.image_plans?.[0]
+  return {
+    ...localModelFields(modelChoice, spec),
+    projectId: project.id,
+    projectAssets,
+    imagePlanAssets: manifest?.pages.map((page) => pageAssets(page, apiBaseUrl)),
+    workflowManifestSha256: manifest?.sha256,
+    prompts: prompts.map(({ prompt }) => prompt),
+    imagePlanSizes: prompts.map(({ size }) => size),
+    targetImageCount: count,
+    regenerationMode: firstPlan?.generation_mode === 'direct_batch' ? 'direct_batch' : 'single',
+  }
+}

@@ -1,0 +1,119 @@
+import type { LocalGeneration, LocalImageJob, RetryImageSpec } from '../../../contract/local-images'
+import { desktopClient } from '../../shell/desktop-client/desktop-client'
+import { imageSpecSize } from '../image-spec/normalize-image-spec'
+import type { Project } from '../records/project'
+import { postLocalCompletion } from '../records/workspace-api'
+import { acceptProject } from './answers'
+import { changeConversation, NO_SENT_ROWS } from './conversation-rows'
+import { showFailure, showNotice } from './notices'
+import { localImagesKey, localJobsKey } from './query-keys'
+import { whileUnderWay } from './requests'
+import { isUnderWay } from './select-activity'
+import { isRetired } from './select-project'
+import { commitImageSpec } from './specification'
+import type { Workspace } from './workspace'
+
+export async function runLocalJobAction(
+  workspace: Workspace,
+  { action, id }: { action: 'resume' | 'retry' | 'cancel'; id: string },
+): Promise<void> {
+  const { store, queryClient } = workspace
+  const state = store.getState()
+  const { projectId } = state
+  if (isRetired(state) || isUnderWay(state, 'runLocalJobAction')) return
+  const job = state.localJobs.find((candidate) => candidate.id === id)
+  // The images of a manifest keep the size that they were ordered with.
+  const imageSpec =
+    action === 'retry' && !job?.workflowManifestSha256 ? retryImageSpec(workspace) : undefined
+  await whileUnderWay(workspace, 'runLocalJobAction', projectId, async () => {
+    try {
+      await desktopClient.images.jobAction(action, id, imageSpec)
+      await Promise.all([
+        queryClient.invalidateQueries({ queryKey: localJobsKey(projectId) }),
+        queryClient.invalidateQueries({ queryKey: localImagesKey(projectId) }),
+      ])
+    } catch (error) {
+      showFailure(workspace, error)
+    }
+  })
+}
+
+function retryImageSpec(workspace: Workspace): RetryImageSpec {
+  const spec = commitImageSpec(workspace)
+  return {
+    size: imageSpecSize(spec),
+    resolutionTier: spec.image_resolution_tier,
+    autoAspectRatio: spec.image_aspect_ratio === 'auto',
+  }
+}
+
+/** Tells the service, once, that the host has made all images of the shown project. */
+export async function reportFinishedGeneration(workspace: Workspace): Promise<void> {
+  const { store, queryClient } = workspace
+  const state = store.getState()
+  const { project } = state.runtime
+  const jobs = state.localJobs.filter((job) => job.kind === 'generation')
+  if (!project || isRetired(state) || project.status === 'delivered') return
+  if (jobs.length === 0 || jobs.some((job) => job.status !== 'succeeded')) return
+  if (isReported(workspace, project, state.localImages)) return
+  if (isUnderWay(state, 'reportLocalGenerationComplete')) return
+
+  await whileUnderWay(workspace, 'reportLocalGenerationComplete', project.id, async () => {
+    // The list on the page can be older than the jobs and lack the last picture.
+    const { items } = await queryClient
+      .fetchQuery({
+        queryKey: localImagesKey(project.id),
+        queryFn: () => desktopClient.images.listLocal(project.id),
+        staleTime: 0,
+      })
+      .catch(() => ({ items: [] }))
+    if (items.length === 0 || isReported(workspace, project, items)) return
+    store.setState(({ reportedGenerations }) => ({
+      reportedGenerations: [...reportedGenerations, reportKey(project, items)],
+    }))
+    await reportLocalGenerationComplete(workspace, project, jobs, items)
+  })
+}
+
+async function reportLocalGenerationComplete(
+  workspace: Workspace,
+  project: Project,
+  jobs: readonly LocalImageJob[],
+  items: readonly LocalGeneration[],
+): Promise<void> {
+  const firsts = items.filter((item) => item.kind === 'generation')
+  const [first] = firsts
+  const job = jobs.find((candidate) =>
+    candidate.items.some(({ results }) => results.some((result) => result.id === first?.id)),
+  )
+  try {
+    if (project.generation_manifest && !job?.workflowManifestSha256) {
+      throw new Error(
+        '这批图片由旧版客户端生成，任务未记录方案版本；图片仍保存在本机，当前项目无法自动同步交付状态。请先下载保存图片。',
+      )
+    }
+    const answer = await postLocalCompletion(project.id, {
+      imageCount: Math.max(1, firsts.length),
+      manifestSha256: job?.workflowManifestSha256,
+      profileName: first?.profileName ?? '',
+      modelId: first?.modelId ?? '',
+    })
+    acceptProject(workspace, answer.project)
+    showNotice(workspace, 'success', '本机图片已生成并保存到本地。')
+  } catch (error) {
+    showFailure(workspace, error, '本机图片已生成，但项目状态同步失败：')
+  }
+  changeConversation(workspace, project.id, NO_SENT_ROWS)
+}
+
+function isReported(
+  { store }: Workspace,
+  project: Project,
+  items: readonly LocalGeneration[],
+): boolean {
+  return store.getState().reportedGenerations.includes(reportKey(project, items))
+}
+
+function reportKey(project: Project, items: readonly LocalGeneration[]): string {
+  return `${project.id}:${items.length}`
+}

@@ -1,0 +1,89 @@
+import type { LocalImageRequest } from '../../../contract/local-images'
+import { resolveMediaUrl } from '../../shell/desktop-client/media-url'
+import { type ModelChoice, SERVER_MODEL } from '../composer/model-choice'
+import { planNumber } from '../directions/prompt-key'
+import { clampImageCount } from '../image-spec/clamp-whole-number'
+import { imageSpecSize } from '../image-spec/normalize-image-spec'
+import { projectImageCount } from '../image-spec/project-image-count'
+import type { DesignDirection } from '../records/design-direction'
+import type { ManifestPage } from '../records/generation-manifest'
+import type { ImageSpec } from '../records/image-spec'
+import type { Project } from '../records/project'
+import type { ProjectAsset } from '../records/project-asset'
+import {
+  directionText,
+  isDirectDirection,
+  planGenerationPrompt,
+  trimmedPlanField,
+} from '../records/read-image-plan'
+
+/** One image to make; the size may be "". */
+export interface LocalPrompt {
+  readonly prompt: string
+  readonly size: string
+}
+
+/** What every request to the user's own models carries. */
+export function localModelFields(choice: ModelChoice, spec: ImageSpec): LocalImageRequest {
+  return {
+    profileId: choice === SERVER_MODEL ? undefined : choice,
+    size: imageSpecSize(spec),
+    resolutionTier: spec.image_resolution_tier,
+    autoAspectRatio: spec.image_aspect_ratio === 'auto',
+  }
+}
+
+/** The prompts of the project's images with their sizes, at most `count` of them. */
+export function localGenerationPrompts(project: Project, count?: number): LocalPrompt[] {
+  const wanted = clampImageCount(count, projectImageCount(project))
+  const pages = project.generation_manifest?.pages ?? []
+  if (pages.length > 0) {
+    return pages.slice(0, wanted).map((page) => ({ prompt: page.prompt, size: pageSize(page) }))
+  }
+  const direction = selectedDirection(project) ?? project.directions?.[0]
+  if (!direction) return []
+  const text = directionText(direction)
+  const plans = direction.image_plans ?? []
+  if (plans.length === 0) return text ? [{ prompt: text, size: '' }] : []
+  const prompts = plans
+    .map((plan) => ({
+      prompt: planGenerationPrompt(plan, text),
+      size: trimmedPlanField(plan, 'size'),
+    }))
+    .filter(({ prompt }) => prompt !== '')
+  const [first] = prompts
+  if (first && isDirectDirection(direction)) return Array.from({ length: wanted }, () => first)
+  return prompts.slice(0, wanted)
+}
+
+/** The size that was planned for one image, or "". */
+export function planImageSize(project: Project, planIndex: number): string {
+  const page = manifestPage(project, planIndex)
+  if (page) return pageSize(page)
+  const plans = (selectedDirection(project) ?? project.directions?.[0])?.image_plans ?? []
+  const plan = plans.find((candidate, index) => planNumber(candidate, index + 1) === planIndex)
+  return trimmedPlanField(plan, 'size')
+}
+
+export function selectedDirection(project: Project): DesignDirection | undefined {
+  return project.directions?.find(({ id }) => id === project.selected_direction_id)
+}
+
+export function manifestPage(project: Project, planIndex: number): ManifestPage | undefined {
+  return project.generation_manifest?.pages.find((page) => page.index === planIndex)
+}
+
+/** The frozen reference pictures of a page, in the form that the host reads. */
+export function pageAssets(page: ManifestPage, apiBaseUrl: string): ProjectAsset[] {
+  return page.reference_assets.map((reference) => ({
+    ...reference,
+    id: reference.asset_id,
+    url: resolveMediaUrl(reference.content_path, apiBaseUrl),
+    file_name: reference.file_name || 'reference.png',
+    mime_type: reference.mime_type || 'image/png',
+  }))
+}
+
+function pageSize(page: ManifestPage): string {
+  return page.image_plan_size || page.image_spec?.size || ''
+}

@@ -1,0 +1,42 @@
+import type { ProjectAsset } from '../records/project-asset'
+import type { RevisionTarget, WorkspaceState } from './workspace-state'
+
+/** Stands for the picture under revision among the composer's attachments; no service knows it. */
+export function revisionSourceAsset({ kind, image }: RevisionTarget): ProjectAsset {
+  const source = {
+    id: `revision:${kind}:${image.id}`,
+    asset_type: 'revision_source_image',
+    mime_type: 'image/png',
+    status: 'local_reference',
+  }
+  if (kind === 'variant') {
+    return {
+      ...source,
+      url: image.image_url,
+      thumbnail_url: image.thumbnail_url ?? undefined,
+      file_name: '候选图',
+    }
+  }
+  const { projectId, imageUrl, fileName } = image
+  return {
+    ...source,
+    project_id: projectId,
+    url: imageUrl,
+    thumbnail_url: imageUrl,
+    file_name: fileName,
+  }
+}
+
+export function isRevisionSource(asset: ProjectAsset): boolean {
+  return asset.id.startsWith('revision:')
+}
+
+export function withoutRevision(
+  state: WorkspaceState,
+): Pick<WorkspaceState, 'revision' | 'annotations' | 'composerAssets'> {
+  return {
+    revision: undefined,
+    annotations: [],
+    composerAssets: state.composerAssets.filter((asset) => !isRevisionSource(asset)),
+  }
+}
