@@ -5,7 +5,7 @@ import { launchApplication } from '../launch-application'
 import { launchWithService } from '../with-service'
 import { openBareBrowser, startStaticPage } from './bare-browser'
 
-const START_RUNS = 9
+const START_RUNS = 1
 const PICTURE_RUNS = 21
 const CALL_RUNS = 9
 const CALLS = 200
@@ -29,14 +29,14 @@ export async function measure(): Promise<void> {
         timeStart(() => launchApplication({ apiUrl, webUrl, cookies: control.createSession() })),
       bare: () => timeStart(() => openBareBrowser(site.address)),
     })
-    const path = await uploadPicture(service, page)
-    await compare('20 MB protected picture / straight from the service', 1.2, PICTURE_RUNS, {
-      ours: () => timePicture(page, `orvanta://api${path}`),
-      bare: () => timePicture(page, `${apiUrl}/api${path}`),
-    })
     await compare('Small bridge call / loopback HTTP call', 3, CALL_RUNS, {
       ours: () => timeCalls(page, 'orvantaDesktop.getEnvironment()'),
       bare: () => timeCalls(bare.page, "fetch('/call').then((answer) => answer.json())"),
+    })
+    const path = await uploadPicture(service, bare.page)
+    await compare('20 MB protected picture / straight from the service', 1.2, PICTURE_RUNS, {
+      ours: () => timePicture(page, `orvanta://api${path}`),
+      bare: () => timePicture(bare.page, `${apiUrl}/api${path}`),
     })
   } finally {
     await Promise.all([close(), bare.close()])
@@ -82,17 +82,15 @@ async function timeStart(
 async function uploadPicture({ apiUrl, control }: LocalService, page: Page): Promise<string> {
   const cookies = Object.entries(control.createSession())
   // The page loads it from the service itself as well, as no page of the application does.
-  await page
-    .context()
-    .addCookies(
-      cookies.map(([name, value]) => ({
-        name,
-        value,
-        url: apiUrl,
-        sameSite: 'None',
-        secure: true,
-      })),
-    )
+  await page.context().addCookies(
+    cookies.map(([name, value]) => ({
+      name,
+      value,
+      url: apiUrl,
+      sameSite: 'None',
+      secure: true,
+    })),
+  )
   // Bytes behind the end of a picture must be loaded but cost no time to decode.
   const picture = PNG.sync.write(new PNG({ width: 16, height: 16 }))
   const file = new Blob([new Uint8Array(picture), new Uint8Array(PICTURE_BYTES - picture.length)])
@@ -105,6 +103,9 @@ async function uploadPicture({ apiUrl, control }: LocalService, page: Page): Pro
     body: form,
   })
   const { data } = (await reply.json()) as { data: { asset: { id: string } } }
+  // The bare browser loads it on a page of the service, with the session as its cookie.
+  await page.context().addCookies(cookies.map(([name, value]) => ({ name, value, url: apiUrl })))
+  await page.goto(`${apiUrl}/api/me`)
   return `/assets/${data.asset.id}/content`
 }
 

@@ -1,13 +1,14 @@
+import { once } from 'node:events'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { Readable } from 'node:stream'
-import { pipeline } from 'node:stream/promises'
 import type { SchemeRequest } from '../desktop-runtime'
 import type { BridgeServer } from './bridge-server'
 import type { PageAddresses } from './page-addresses'
 
 export const SECRET_NAME = 'orvanta-runtime'
 
+/** Pictures are large and their reader is on this machine: few long writes are quickest. */
+const ANSWER_BUFFER = 1024 ** 2
 const LARGEST_BRIDGE_MESSAGE = 1024 ** 3
 
 export interface PageServerParts {
@@ -28,7 +29,7 @@ export interface PageServer {
 
 /** Serves the application's own addresses and the bridge to the window's pages, and to nobody else. */
 export async function startPageServer(parts: PageServerParts): Promise<PageServer> {
-  const server = createServer((request, response) => {
+  const server = createServer({ highWaterMark: ANSWER_BUFFER }, (request, response) => {
     answerRequest(parts, request, response).catch((error) => {
       // The page has moved on, or the host failed: either way the page sees a failed load.
       if (!response.destroyed) console.error(`${request.url} could not be served:`, error)
@@ -73,8 +74,10 @@ async function answerRequest(
     signal: aborted.signal,
   })
   response.writeHead(status, statusText, Object.fromEntries(headers))
-  if (body) await pipeline(Readable.fromWeb(body as never), response)
-  else response.end()
+  for await (const chunk of body ?? []) {
+    if (!response.write(chunk)) await once(response, 'drain', aborted)
+  }
+  response.end()
 }
 
 async function acceptBridgeSockets(server: Server, parts: PageServerParts): Promise<void> {
