@@ -1,6 +1,22 @@
-import type { LayerFontSettings } from '../layer-fonts/read-layer-font'
+import type { LayerFontAsset, LayerFontSettings } from '../layer-fonts/read-layer-font'
 import { apiBaseOrigin } from './base-urls'
 import { type HostSettings, packagedBuildEnvironment } from './host-settings'
+
+/** The files behind the fonts that a page may ask for by name alone. */
+const PINNED_FONTS = [
+  {
+    id: 'noto-sans-sc',
+    file: 'NotoSansSC_400Regular.ttf',
+    byteLength: 10_559_284,
+    sha256: 'd45f67f0a7c0ca3f256950777ce6a61cc7ce5f9696d02900cbbaac25f8aa7d16',
+  },
+  {
+    id: 'noto-serif-sc',
+    file: 'NotoSerifSC_400Regular.ttf',
+    byteLength: 14_807_636,
+    sha256: 'c358a69de3df5f423a8946a7b03e3126fb6ba116f1130a463455b4e39e1f0742',
+  },
+]
 
 /** Fonts come from one folder of the service's storage; in development, of the local service. */
 export function layerFontSettings(settings: HostSettings): LayerFontSettings {
@@ -9,5 +25,11 @@ export function layerFontSettings(settings: HostSettings): LayerFontSettings {
     typeof layerFontPrefix === 'string' && layerFontPrefix !== ''
       ? layerFontPrefix
       : `${apiBaseOrigin(settings)}/static/layer-fonts/`
-  return { publicPrefix, pinnedFonts: {} }
+  const pinnedFonts = PINNED_FONTS.map(
+    ({ id, file, byteLength, sha256 }): [string, LayerFontAsset] => [
+      id,
+      { url: publicPrefix + file, byteLength, sha256 },
+    ],
+  )
+  return { publicPrefix, pinnedFonts: Object.fromEntries(pinnedFonts) }
 }
