@@ -27,6 +27,12 @@ export interface PosterText {
   columnStep?: number
 }
 
+/** Posters arrange their parts in one of three ways. */
+export function shapeOf({ width, height }: PosterFrame): 'tall' | 'square' | 'wide' {
+  if (height > width * 1.15) return 'tall'
+  return width > height * 1.15 ? 'wide' : 'square'
+}
+
 /** Draws one poster into any frame; empty words keep the poster's own headline. */
 export type ComposePoster = (frame: PosterFrame, words: string, version: number) => Poster
 

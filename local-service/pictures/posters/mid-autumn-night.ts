@@ -1,6 +1,6 @@
 import { fitText } from '../fit-text'
 import { leaf, persimmon } from '../persimmons'
-import { type ComposePoster, coloursOfVersion, type PosterFrame } from '../poster'
+import { type ComposePoster, coloursOfVersion, type PosterFrame, shapeOf } from '../poster'
 
 const COLOURS = [
   { top: '#1a2536', middle: '#2d3f55', bottom: '#46566a' },
@@ -37,9 +37,10 @@ export const composeMidAutumnNight: ComposePoster = (frame, words, version) => {
 }
 
 /** The branch always grows in from the right edge. */
-function placeMoon({ width, height }: PosterFrame) {
-  if (height > width * 1.15) return { x: 0, y: (height - 1152) * 0.45, scale: 1 }
-  if (isWide({ width, height })) return { x: width - 864, y: -80, scale: 1 }
+function placeMoon(frame: PosterFrame) {
+  const { width, height } = frame
+  if (shapeOf(frame) === 'tall') return { x: 0, y: (height - 1152) * 0.45, scale: 1 }
+  if (isWide(frame)) return { x: width - 864, y: -80, scale: 1 }
   return { x: width - 864 * 0.78, y: -80, scale: 0.78 }
 }
 

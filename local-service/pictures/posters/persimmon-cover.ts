@@ -1,6 +1,12 @@
 import { fitText } from '../fit-text'
 import { leaf, persimmon, softShadow } from '../persimmons'
-import { type ComposePoster, coloursOfVersion, type PosterFrame, type PosterText } from '../poster'
+import {
+  type ComposePoster,
+  coloursOfVersion,
+  type PosterFrame,
+  type PosterText,
+  shapeOf,
+} from '../poster'
 
 const COLOURS = [
   { glow: '#3a5a47', ground: '#24402f', edge: '#152620', floor: '#13231d', note: '#e9b27a' },
@@ -17,14 +23,14 @@ export const composePersimmonCover: ComposePoster = (frame, words, version) => {
   const headline = words || '柿柿如意'
   // Only Chinese characters stand well in a column; anything else is set in lines.
   const inColumn = /^\p{Script=Han}{1,7}$/u.test(headline)
-  const wide = frame.width > frame.height * 1.15
-  const tall = frame.height > frame.width * 1.15
+  const shape = shapeOf(frame)
+  const wide = shape === 'wide'
 
-  const scale = tall ? 1 : wide ? 0.84 : 0.72
+  const scale = { tall: 1, square: 0.72, wide: 0.84 }[shape]
   const left = wide ? frame.width * (inColumn ? 0.4 : 0.68) - 446 * scale : 0
   const texts = inColumn
-    ? columnTexts(frame, headline, colours.note, tall)
-    : lineTexts(headline, wide ? frame.width * 0.42 : frame.width - 144, wide || tall ? 3 : 2)
+    ? columnTexts(frame, headline, colours.note)
+    : lineTexts(headline, wide ? frame.width * 0.42 : frame.width - 144, shape === 'square' ? 2 : 3)
   const lineTop = inColumn ? 196 : texts.at(-1)!.y + 28
 
   return {
@@ -37,14 +43,10 @@ ${floor(frame, frame.height - 252 * scale, colours.floor)}
   }
 }
 
-function columnTexts(
-  frame: PosterFrame,
-  headline: string,
-  noteColour: string,
-  tall: boolean,
-): PosterText[] {
+function columnTexts(frame: PosterFrame, headline: string, noteColour: string): PosterText[] {
+  const tall = shapeOf(frame) === 'tall'
   const room = tall ? frame.height - 608 : frame.height - 174
-  const size = Math.min(tall ? 168 : 140, room / (headline.length * 1.0625))
+  const size = Math.min(tall ? 168 : 140, room / ([...headline].length * 1.0625))
   const right = frame.width - MARGIN
   return [
     {

@@ -1,6 +1,12 @@
 import { fitText } from '../fit-text'
 import { persimmonFromAbove, softShadow } from '../persimmons'
-import { type ComposePoster, coloursOfVersion, type PosterFrame, type PosterText } from '../poster'
+import {
+  type ComposePoster,
+  coloursOfVersion,
+  type PosterFrame,
+  type PosterText,
+  shapeOf,
+} from '../poster'
 
 const COLOURS = [
   { light: '#ea7b3c', dark: '#c44d1c', shadow: '#7c2c0c', note: '#ffe3bf', seal: '#b6401a' },
@@ -24,12 +30,7 @@ interface Arrangement {
 /** A box of nine seen from above with the texts over it, or beside it in wide frames. */
 export const composePersimmonGiftBox: ComposePoster = (frame, words, version) => {
   const colours = coloursOfVersion(COLOURS, version)
-  const arrange =
-    frame.height > frame.width * 1.15
-      ? arrangeTall
-      : frame.width > frame.height * 1.15
-        ? arrangeWide
-        : arrangeSquare
+  const arrange = { tall: arrangeTall, square: arrangeSquare, wide: arrangeWide }[shapeOf(frame)]
   const { box, texts } = arrange(frame, words || '九枚如意', colours.note)
   const scale = box.side / BOX_SIZE
   const seal: PosterText = {
