@@ -9,11 +9,19 @@ export function holdQuitForImages({ runtime, running }: Host): () => Promise<voi
   let drain: Promise<void> | undefined
   let imageDrainFinished = false
 
+  async function drainImages(): Promise<void> {
+    try {
+      await running.localImages?.drain()
+    } catch (error) {
+      console.error('Waiting for running images failed:', error)
+    }
+    imageDrainFinished = true
+  }
+
   async function finishWork(): Promise<void> {
     running.updates?.stopScheduledChecks()
-    drain ??= running.localImages?.drain()
-    await drain?.catch((error) => console.error('Waiting for running images failed:', error))
-    imageDrainFinished = true
+    drain ??= drainImages()
+    await drain
   }
 
   runtime.on('before-quit', (event) => {

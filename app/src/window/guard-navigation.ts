@@ -9,7 +9,7 @@ export interface NavigationRoads {
   openOutside(url: string): void
   /** Leads the window back to the local pages. */
   returnToLocal(url: string): void
-  loadUrl(window: RuntimeWindow, url: string): void
+  loadUrl(url: string): void
 }
 
 /** Keeps the window on local pages: everything else goes to the system browser or nowhere. */
@@ -33,7 +33,7 @@ export function configureWebContentsGuards(window: RuntimeWindow, roads: Navigat
     sendAway(event.url)
   })
   window.on('new-window', (url) => {
-    if (isAllowedRendererUrl(settings, url)) roads.loadUrl(window, url)
+    if (isAllowedRendererUrl(settings, url)) roads.loadUrl(url)
     else sendAway(url)
   })
   window.on('did-navigate', leaveRemotePage)

@@ -42,7 +42,7 @@ export class MainWindow {
       settings,
       returnToLocal,
       openOutside: (url) => runDetached('Opening a page outside', () => runtime.openExternal(url)),
-      loadUrl: (_, url) => this.#loadDetached(window, () => url),
+      loadUrl: (url) => this.#loadDetached(window, () => url),
     })
     window.on('focus', onFocus)
     if (hasDeveloperTools(settings)) this.onFirstLoad(() => window.openDeveloperTools?.())
