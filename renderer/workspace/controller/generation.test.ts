@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest'
+import type { Control } from '../../../local-service/control/control'
+import { desktopClient } from '../../shell/desktop-client/desktop-client'
+import type { DesignDirection } from '../records/design-direction'
+import { patchPlanPrompts } from '../records/workspace-api'
+import { isLocalBusy } from './select-local-images'
+import { localConversation } from './select-project'
+import { openWorkspace, startTestHost } from './testing/open-test-workspace'
+
+const WRITES = ['POST', 'PATCH']
+
+const writes = (control: Control) =>
+  control.requests().filter(({ method }) => WRITES.includes(method))
+
+test('edited prompts are saved, then direction, specification and manifest lead to the images', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions', imageCount: 2 }).project
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  const { runtime } = await until((now) => now.runtime.project)
+  const direction = runtime.project?.directions?.[0] as DesignDirection
+  const sha = () => state().runtime.project?.generation_manifest?.sha256
+
+  operations.editPlanPrompt(direction.id, direction.image_plans![0]!, 1, '标题“明前”')
+  operations.generateImages()
+  expect(state().notice?.message).toBe('请先保存提示词，再生成图片。')
+
+  // The user's own change of size is no reason to refuse the prompts.
+  operations.changeAspectRatio('1:1')
+  const before = sha()
+  await until(() => sha() !== before)
+  await operations.savePlanPrompts(direction)
+  expect(state().notice).toEqual({ kind: 'success', message: '提示词已保存。' })
+
+  control.clearRequests()
+  await operations.generateImages()
+  expect(writes(control).map(({ method, path }) => `${method} ${path}`)).toEqual([
+    `POST /api/projects/${id}/directions/${direction.id}/select`,
+    `PATCH /api/projects/${id}`,
+    `POST /api/v2/projects/${id}/generate`,
+  ])
+  const generate = writes(control)[2]
+  expect(generate?.headers['idempotency-key']).toBe(`desktop-final-${id}-${sha()}`)
+  expect(generate?.body).toMatchObject({ expected_manifest_sha256: sha(), image_width: 1024 })
+
+  control.finish(id)
+  operations.refetchRuntime()
+  await until((now) => now.runtime.project?.variants?.length === 2)
+  expect(localConversation(state()).pendingMessage).toBeUndefined()
+})
+
+test('prompts made for an outdated manifest are refused once, and nothing typed is lost', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions' }).project
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  const { runtime } = await until((now) => now.runtime.project)
+  const manifest = runtime.project?.generation_manifest
+  const direction = runtime.project?.directions?.[0] as DesignDirection
+  operations.editPlanPrompt(direction.id, direction.image_plans![0]!, 1, '标题“明前”')
+  const elsewhere = [{ index: 2, image_prompt: '标题“谷雨”' }]
+  await patchPlanPrompts(id, direction.id, elsewhere, manifest?.sha256)
+
+  await operations.savePlanPrompts(direction)
+  expect(state().notice?.kind).toBe('error')
+  expect(state().runtime.project?.generation_manifest?.sha256).not.toBe(manifest?.sha256)
+  expect(state().promptDrafts).toMatchObject({
+    [`${direction.id}:1`]: '标题“明前”',
+    [`${direction.id}:2`]: '标题“谷雨”',
+  })
+  await operations.savePlanPrompts(direction)
+  expect(state().notice?.kind).toBe('success')
+})
+
+test('an own model makes the images, and the service hears of all of them once', async () => {
+  const { control, service } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions' }).project
+  const profile = await desktopClient.models.save({
+    name: '本机',
+    baseUrl: service.apiUrl,
+    modelId: 'poster-image-1',
+    apiKey: 'key',
+    enabled: true,
+  })
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  await until((now) => now.runtime.project && now.apiBaseUrl)
+  operations.chooseModel(profile.id)
+  const generated = operations.generateImages()
+  await until(isLocalBusy)
+  await generated
+  await until((now) => now.runtime.project?.status === 'delivered')
+
+  expect(state().localImages).toHaveLength(4)
+  const reports = control.requests({ path: '/api/projects/:id/local-generation/complete' })
+  expect(reports.map(({ body }) => body)).toEqual([
+    {
+      local_image_count: 4,
+      expected_manifest_sha256: state().runtime.project?.generation_manifest?.sha256,
+      profile_name: '本机',
+      model_id: 'poster-image-1',
+    },
+  ])
+})
+
+test('a regeneration that fails ends its waiting row', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'delivered' }).project
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  const { runtime } = await until((now) => now.runtime.project)
+  const direction = runtime.project?.directions?.[0] as DesignDirection
+  await operations.regeneratePlanPrompt({
+    directionId: direction.id,
+    planIndex: 1,
+    promptKey: `${direction.id}:1`,
+    imagePrompt: '标题“明前”',
+    generationMode: 'single',
+  })
+  expect(localConversation(state()).regenerationMarker?.status).toBe('pending')
+  control.endJob(id, 'failed')
+  operations.refetchRuntime()
+  await until((now) => localConversation(now).regenerationMarker?.status === 'failed')
+})

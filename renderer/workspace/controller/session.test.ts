@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest'
+import type { Control } from '../../../local-service/control/control'
+import { saveAgentDraft } from '../composer/agent-draft'
+import { localConversation } from './select-project'
+import { openWorkspace, startTestHost } from './testing/open-test-workspace'
+
+const BRIEF = '做一组茶礼盒主图，标题用“山野春茶”。'
+const MESSAGES = { method: 'POST', path: '/api/projects/:id/messages' }
+
+const key = ({ headers }: ReturnType<Control['requests']>[number]) => headers['idempotency-key']
+
+test('a brief of the home page reaches its directions through two rounds of questions', async () => {
+  const { control } = await startTestHost()
+  control.change({ questions: ['numbered', 'structured'] })
+  saveAgentDraft({ brief: BRIEF, targetImageCount: 2 })
+  const { operations, until, state, visited } = openWorkspace()
+
+  const { projectId } = await until((now) => now.runtime.project)
+  expect(visited).toEqual([`/agent?project_id=${projectId}`])
+  expect(state()).toMatchObject({ composerText: '', imageCount: 2 })
+
+  control.finish(projectId)
+  operations.refetchRuntime()
+  await until((now) => now.runtime.project?.status === 'waiting_clarification')
+  operations.editComposerText('1、用途：主图')
+  const answered = operations.sendComposer()
+  expect(localConversation(state())).toMatchObject({
+    pendingMessage: { message: { message_type: 'user_clarification' } },
+    waitingMessage: { content_text: '我在结合你的补充生成方向。' },
+  })
+  await answered
+  expect(localConversation(state()).pendingMessage).toBeUndefined()
+
+  control.finish(projectId)
+  operations.refetchRuntime()
+  await until((now) => now.runtime.job?.status === 'waiting_input')
+  await operations.skipClarification()
+  control.finish(projectId)
+  operations.refetchRuntime()
+  const { promptDrafts } = await until((now) => now.runtime.project?.directions?.length)
+  expect(Object.values(promptDrafts)).toHaveLength(2)
+
+  const [answer] = control.requests({ path: '/api/v2/projects/:id/clarification/answer' })
+  expect(answer?.body).toMatchObject({ answer: '1、用途：主图', content_text: '1、用途：主图' })
+})
+
+test('a brief whose answer is lost makes one project, and a refused one comes back', async () => {
+  const { control } = await startTestHost()
+  const { operations, until, state } = openWorkspace()
+  await until((now) => now.designers.length)
+  const briefs = { method: 'POST', path: '/api/v2/projects/from-brief' }
+
+  control.failNext({ ...briefs, status: 503, message: '服务繁忙。' })
+  operations.editComposerText(BRIEF)
+  const refused = operations.sendComposer()
+  operations.editComposerText('要有留白。')
+  await refused
+  expect(state().composerText).toBe(`${BRIEF}\n要有留白。`)
+  expect(localConversation(state()).runtimeMessages.at(-1)?.message).toMatchObject({
+    message_type: 'designer_error',
+    content_text: '我没有成功解析这次需求。服务繁忙。',
+  })
+
+  control.dropNext({ ...briefs, when: 'after' })
+  await operations.sendComposer()
+  expect(state().runtime.project?.brief_summary).toContain('留白')
+  const sent = control.requests(briefs)
+  expect(sent).toHaveLength(3)
+  expect(new Set(sent.map(key)).size).toBe(1)
+})
+
+test('answers under way disturb no other project, and nothing is lost', async () => {
+  const { control } = await startTestHost()
+  const one = control.seedProject({ state: 'directions' }).project.id
+  const other = control.seedProject({ state: 'directions' }).project.id
+  const { controller, operations, until, state } = openWorkspace(`/agent?project_id=${one}`)
+  const visit = async (id: string) => {
+    controller.visit(`/agent?project_id=${id}`)
+    await until((now) => now.runtime.project?.id === id)
+  }
+  await until((now) => now.runtime.project)
+
+  const release = control.holdNext(MESSAGES)
+  operations.editComposerText('第一句')
+  const answered = operations.sendComposer()
+  await visit(other)
+  expect(localConversation(state()).pendingMessage).toBeUndefined()
+  operations.editComposerText('写到一半')
+  release()
+  await answered
+  expect(state().runtime.project?.id).toBe(other)
+  expect(state().composerText).toBe('写到一半')
+
+  await visit(one)
+  expect(state().runtime.project?.messages?.at(-2)?.content_text).toBe('第一句')
+  control.failNext({ ...MESSAGES, status: 500 })
+  const refused = operations.sendComposer()
+  const visited = visit(other)
+  await Promise.all([refused, visited])
+  expect(state()).toMatchObject({ composerText: '', notice: { kind: 'error' } })
+  operations.editComposerText('新的话')
+  await visit(one)
+  expect(state().composerText).toBe('写到一半\n新的话')
+})

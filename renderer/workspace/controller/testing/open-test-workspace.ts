@@ -1,0 +1,94 @@
+// biome-ignore-start lint/style/noRestrictedImports: tests drive the page against host and service
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { environmentManager, QueryClient } from '@tanstack/react-query'
+import { onTestFinished, vi } from 'vitest'
+import { MemoryRuntime } from '../../../../app/src/runtime/memory/memory-runtime'
+import { startHost } from '../../../../app/src/start-host'
+import { temporaryFolder } from '../../../../app/src/testing/temporary-folder'
+import { startLocalService } from '../../../../local-service/start-local-service'
+// biome-ignore-end lint/style/noRestrictedImports: see above
+import { createWorkspaceController } from '../workspace-controller'
+import type { WorkspaceState } from '../workspace-state'
+
+// Without a window the cache takes this for a server and never polls.
+environmentManager.setIsServer(() => false)
+
+/** The design service and the application's host, signed in, with a page's globals in place. */
+export async function startTestHost() {
+  const service = await startLocalService({ apiPort: 0, webPort: 0 })
+  onTestFinished(() => service.close())
+  const folder = temporaryFolder()
+  const session = JSON.stringify(service.control.createSession())
+  writeFileSync(join(folder, 'remote-api-cookies.json'), session)
+
+  const runtime = new MemoryRuntime({ folder })
+  const environment = {
+    ORVANTA_DESKTOP_API_BASE_URL: service.apiUrl,
+    ORVANTA_DESKTOP_WEB_BASE_URL: service.webUrl,
+  }
+  runtime.becomeReady()
+  await startHost({ runtime, environment, applicationFolder: '' })
+
+  vi.stubGlobal('window', globalThis)
+  vi.stubGlobal('sessionStorage', memoryStorage())
+  vi.stubGlobal('localStorage', memoryStorage())
+  vi.stubGlobal('runtimePage', {
+    url: 'orvanta://app/agent',
+    environment: () => undefined,
+    invoke: (channel: string, ...args: unknown[]) => runtime.call(channel, args),
+    send: (channel: string, payload: unknown) => runtime.send(channel, payload),
+    listen: () => () => {},
+  })
+  // biome-ignore lint/style/noRestrictedImports: the very script that gives pages their bridge
+  await import('../../../../app/src/bridge/desktop-bridge')
+  return { service, control: service.control, runtime }
+}
+
+/** A workspace at the address, without a screen. */
+export function openWorkspace(path = '/agent') {
+  const page = {
+    document: Object.assign(new EventTarget(), { hidden: false }),
+    window: new EventTarget(),
+  }
+  const visited: string[] = []
+  const queryClient = new QueryClient({
+    defaultOptions: { queries: { retry: false, networkMode: 'always' } },
+  })
+  const controller = createWorkspaceController({
+    queryClient,
+    path,
+    page,
+    navigate(target) {
+      visited.push(target)
+      controller.visit(target)
+    },
+  })
+  controller.start()
+  onTestFinished(() => {
+    controller.stop()
+    queryClient.clear()
+  })
+  const { store, operations } = controller
+  return {
+    controller,
+    operations,
+    page,
+    visited,
+    queryClient,
+    state: store.getState,
+    async until(reached: (state: WorkspaceState) => unknown): Promise<WorkspaceState> {
+      await vi.waitUntil(() => reached(store.getState()), { timeout: 5000, interval: 10 })
+      return store.getState()
+    },
+  }
+}
+
+function memoryStorage(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> {
+  const entries = new Map<string, string>()
+  return {
+    getItem: (key) => entries.get(key) ?? null,
+    setItem: (key, value) => void entries.set(key, value),
+    removeItem: (key) => void entries.delete(key),
+  }
+}
