@@ -81,6 +81,11 @@ it('takes a brief to delivered pictures, and a restart on the way loses nothing'
     headers: { cookie },
   })
   expect(Buffer.from(await picture.arrayBuffer()).readUInt32BE(16)).toBe(64)
+
+  const source = { kind: 'variant', id: delivered.variants[0]!.id }
+  expect(await call('POST', '/api/v2/layer-documents', { source }, 'layer-1')).toMatchObject({
+    document: { project_id: project.id, source_name: '封面主视觉' },
+  })
 })
 
 it('does the work of a key once, whatever becomes of the first answer', async () => {

@@ -15,6 +15,7 @@ import { fontRoutes } from './fonts/font-routes'
 import { listen } from './http/listen'
 import { rememberAnswersIn } from './http/remembered-answers'
 import { imageModelRoutes } from './image-model/image-model-routes'
+import { layerRoutes } from './layers/layer-routes'
 import { drawPicture } from './pictures/draw-picture'
 import { projectRoutes } from './projects/project-routes'
 import { openRecords, saveRecords } from './records/records'
@@ -22,6 +23,7 @@ import type { ServiceContext } from './records/service-context'
 import { usualSettings } from './records/settings'
 import { staticPictureRoutes } from './static-pictures/static-picture-routes'
 import { updateRoutes } from './updates/update-routes'
+import { pictureFinder } from './variants/find-picture'
 import { keepDrawnPictures } from './variants/variant-picture'
 import { variantRoutes } from './variants/variant-routes'
 import { webPages } from './web-pages/web-pages'
@@ -76,15 +78,22 @@ export async function startLocalService({
 
   const log = createRequestLog()
   const faults = createFaults()
-  const control = createControl(context, log, faults)
   const readPicture = keepDrawnPictures(folder, drawPicture)
+  const layers = layerRoutes({
+    folder,
+    projects: records.projects,
+    findPicture: pictureFinder(context, readPicture),
+    automatic,
+  })
+  const control = createControl(context, log, faults, layers)
   const routes = [
     ...accountRoutes(records),
     ...designerRoutes(context),
     ...projectRoutes(context),
-    ...workflowRoutes(context),
+    ...workflowRoutes(context, layers),
     ...assetRoutes(context),
     ...variantRoutes(context, readPicture),
+    ...layers.routes,
     ...updateRoutes(settings),
     ...imageModelRoutes(drawPicture, api.url),
     ...webPages(records),

@@ -4,7 +4,7 @@ import type { Control } from './control'
 export type RemoteControl = {
   [Name in keyof Control]: (
     ...args: Parameters<Control[Name]>
-  ) => Promise<ReturnType<Control[Name]>>
+  ) => Promise<Awaited<ReturnType<Control[Name]>>>
 }
 
 export function connectControl(apiUrl: string): RemoteControl {

@@ -22,13 +22,13 @@ export function controlRoutes(control: Control): Route[] {
     {
       method: 'POST',
       pattern: '/__control/:name',
-      handle({ params, headers, body }) {
+      async handle({ params, headers, body }) {
         // Browsers name the page's origin here: no web page may steer the service.
         if (headers.origin) throw new Refusal(403, 'FORBIDDEN', 'Not for web pages.')
         const member = Object.hasOwn(members, params.name!) && members[params.name!]
         if (!member) throw new Refusal(404, 'NOT_FOUND', `No control call ${params.name}.`)
         const args = body.length > 0 ? JSON.parse(body.toString('utf8')) : []
-        return { data: member(...(args as never[])) }
+        return { data: await member(...(args as never[])) }
       },
     },
   ]

@@ -3,6 +3,7 @@ import { DEMO_ACCOUNT_ID } from '../accounts/demo-account'
 import { sessionCookies, startSession } from '../accounts/sessions'
 import { issueSignInToken } from '../accounts/sign-in-token'
 import { notFound, Refusal } from '../http/refusal'
+import type { LayerService } from '../layers/layer-routes'
 import { isActive } from '../projects/job'
 import { type Runtime, runtimeOf } from '../projects/present-project'
 import type { ProjectRecord } from '../projects/project-record'
@@ -41,12 +42,21 @@ export interface Control {
   finish(projectId: string): Runtime
   endJob(projectId: string, ending: JobEnding): Runtime
 
+  /** Moves a layer document's separation on by one step, or lets it fail. */
+  stepSeparation: LayerService['stepSeparation']
+  failSeparation: LayerService['failSeparation']
+
   change(
     settings: Partial<Omit<Settings, 'capabilities'>> & { capabilities?: Partial<Capabilities> },
   ): void
 }
 
-export function createControl(context: ServiceContext, log: RequestLog, faults: Faults): Control {
+export function createControl(
+  context: ServiceContext,
+  log: RequestLog,
+  faults: Faults,
+  { stepSeparation, failSeparation }: LayerService,
+): Control {
   const { records, settings } = context
 
   return {
@@ -82,6 +92,8 @@ export function createControl(context: ServiceContext, log: RequestLog, faults: 
         while (isActive(record.job)) stepWorkflow(context, record)
       }),
     endJob: (projectId, ending) => changed(projectId, (record) => endJob(record, ending)),
+    stepSeparation,
+    failSeparation,
     change({ capabilities, ...others }) {
       Object.assign(settings, others)
       Object.assign(settings.capabilities, capabilities)

@@ -12,12 +12,12 @@ export function pictureFinder(
     if (kind === 'variant') {
       const picture = records.pictures.get(id)
       if (!picture) return undefined
-      const { projectId, recipe } = picture
-      return { bytes: await readPicture(picture), mimeType: 'image/png', projectId, recipe }
+      const { projectId, recipe, title: name } = picture
+      return { bytes: await readPicture(picture), mimeType: 'image/png', projectId, name, recipe }
     }
     const asset = records.assets.get(id)
     if (!asset || !isImage(asset)) return undefined
-    const { projectId, mimeType } = asset
-    return { bytes: readAsset(folder, id), mimeType, projectId }
+    const { projectId, mimeType, fileName: name } = asset
+    return { bytes: readAsset(folder, id), mimeType, projectId, name }
   }
 }

@@ -1,6 +1,7 @@
 import { jsonBody } from '../http/read-body'
 import { notFound } from '../http/refusal'
 import type { Route, ServiceRequest } from '../http/route'
+import type { LayerService } from '../layers/layer-routes'
 import { ownProject } from '../projects/own-project'
 import { publicProject, runtimeOf } from '../projects/present-project'
 import type { ProjectRecord } from '../projects/project-record'
@@ -22,7 +23,10 @@ type Change = (
 ) => void
 
 /** The calls that start a workflow or let it go on; each answers with the runtime. */
-export function workflowRoutes(context: ServiceContext): Route[] {
+export function workflowRoutes(
+  context: ServiceContext,
+  { cancelSeparation }: Pick<LayerService, 'cancelSeparation'>,
+): Route[] {
   const { records } = context
   const ofProject = (request: ServiceRequest) => ownProject(records, request)
   const ofJob = (request: ServiceRequest) =>
@@ -33,6 +37,8 @@ export function workflowRoutes(context: ServiceContext): Route[] {
       ({ project }) => project.variants.some(({ id }) => id === request.params.id),
       '这张图片',
     )
+
+  const cancelOwnJob = changing('/api/v2/jobs/:id/cancel', ofJob, cancelJob)
 
   return [
     {
@@ -68,7 +74,13 @@ export function workflowRoutes(context: ServiceContext): Route[] {
     changing('/api/v2/variants/:id/revise', ofVariant, (record, body, { id = '' }) =>
       reviseImage(context, record, id, body),
     ),
-    changing('/api/v2/jobs/:id/cancel', ofJob, cancelJob),
+    {
+      ...cancelOwnJob,
+      handle(request) {
+        const separation = cancelSeparation(request.params.id!)
+        return separation ? { data: separation } : cancelOwnJob.handle(request)
+      },
+    },
     changing('/api/v2/jobs/:id/retry', ofJob, (record, body) => retryJob(context, record, body)),
     {
       method: 'POST',
