@@ -184,6 +184,7 @@ export class BrowserRuntime implements DesktopRuntime {
       push: (channel, payload) => this.bridge.push(id, channel, payload),
     })
     window.on('closed', () => {
+      this.cookies.close()
       if (!this.#isQuitting) this.#events.emit('all-windows-closed')
     })
     this.#window = window

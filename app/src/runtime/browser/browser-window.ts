@@ -3,7 +3,7 @@ import { Listeners } from '../listeners'
 import type { DevtoolsSession } from './devtools-connection'
 import { guardRequests } from './guard-requests'
 import type { Browser, FirstWindow } from './launch-browser'
-import { openPage, watchDocuments } from './open-page'
+import { type OpenedPage, openPage, watchDocuments } from './open-page'
 import type { PageReport } from './page/page-settings'
 import type { PageAddresses } from './page-addresses'
 
@@ -29,7 +29,8 @@ export class BrowserWindow implements RuntimeWindow {
   readonly ended: Promise<void>
   readonly #parts: WindowParts
   readonly #events = new Listeners<WindowEvents & { stayed: () => void }>()
-  readonly #page: Promise<DevtoolsSession>
+  readonly #browser: Promise<Browser>
+  readonly #page: Promise<OpenedPage>
   /** Addresses on their way that the host itself asked for. */
   #hostLoads: string[] = []
   #loadCount = 0
@@ -40,10 +41,10 @@ export class BrowserWindow implements RuntimeWindow {
     this.id = parts.id
     this.icon = parts.settings.icon
     this.#parts = parts
-    const browser = parts.launch(firstWindow(parts.settings))
-    this.#page = browser.then((started) => this.#open(started))
-    this.ended = browser
-      .then((started) => started.ended)
+    this.#browser = parts.launch(firstWindow(parts.settings))
+    this.#page = this.#browser.then((browser) => this.#open(browser))
+    this.ended = this.#browser
+      .then((browser) => browser.ended)
       .catch((error) => {
         console.error(`The browser could not be started: ${error.message}`)
         process.exitCode = 1
@@ -54,14 +55,14 @@ export class BrowserWindow implements RuntimeWindow {
   }
 
   async loadUrl(url: string): Promise<void> {
-    const page = await this.#page
+    const { page } = await this.#page
     const load = ++this.#loadCount
     const address = this.#parts.addresses.toBrowser(url)
     const request = withoutFragment(address)
     this.#hostLoads.push(request)
-    const { errorText } = await page.send('Page.navigate', { url: address }).finally(() => {
-      this.#hostLoads.splice(this.#hostLoads.indexOf(request), 1)
-    })
+    const { errorText } = await page
+      .send('Page.navigate', { url: address })
+      .finally(() => this.#hostLoads.splice(this.#hostLoads.indexOf(request), 1))
     // A later load that took this one's place is no failure.
     if (errorText && load === this.#loadCount) throw new Error(`${url}: ${errorText}`)
   }
@@ -71,14 +72,14 @@ export class BrowserWindow implements RuntimeWindow {
   }
 
   restore(): void {
-    this.#withBounds(async (page, windowId, { windowState }) => {
+    this.#withBounds(async (browser, windowId, { windowState }) => {
       if (windowState !== 'minimized') return
-      await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+      await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
     })
   }
 
   focus(): void {
-    this.#tell((page) => page.send('Page.bringToFront'))
+    this.#tell(({ browser, targetId }) => browser.send('Target.activateTarget', { targetId }))
   }
 
   /** True as well while other windows cover this one; `restore` then changes nothing. */
@@ -100,10 +101,7 @@ export class BrowserWindow implements RuntimeWindow {
 
   openDeveloperTools(): void {
     if (this.#parts.headless) return
-    this.#tell(async (page) => {
-      const { targetInfo } = await page.send('Target.getTargetInfo')
-      await page.send('Target.openDevTools', { targetId: targetInfo.targetId })
-    })
+    this.#tell(({ browser, targetId }) => browser.send('Target.openDevTools', { targetId }))
   }
 
   /** Asks the page; false when it stays for its unsaved work. */
@@ -112,24 +110,27 @@ export class BrowserWindow implements RuntimeWindow {
       if (this.#destroyed) resolve(true)
       this.#events.on('closed', () => resolve(true))
       this.#events.on('stayed', () => resolve(false))
-      this.#tell((page) => page.send('Page.close'))
+      this.#tell(({ page }) =>
+        // A page that can't be asked is gone, or was asked when the next one came.
+        page.send('Page.close').catch(() => this.#end()),
+      )
     })
   }
 
-  async #open(browser: Browser): Promise<DevtoolsSession> {
+  async #open({ connection }: Browser): Promise<OpenedPage> {
     const { addresses, secret, pageScript, prepare } = this.#parts
-    const { connection } = browser
-    const { page, targetId } = await openPage(connection, () => this.#endBrowser(browser))
+    const opened = await openPage(connection, () => this.#end())
+    const { browser, page, targetId } = opened
     this.#watch(page, targetId)
     await Promise.all([
       watchDocuments(connection, page, {
         script: pageScript,
-        onReport: (report) => this.#takeReport(browser, report),
+        onReport: (report) => this.#takeReport(report),
         onFrameReport: (report) => {
           if (report.type === 'new-window') this.#requestWindow(report.url)
         },
       }),
-      prepare(connection.session(), page),
+      prepare(browser, page),
       guardRequests(page, {
         addresses,
         secret,
@@ -137,7 +138,7 @@ export class BrowserWindow implements RuntimeWindow {
         mayNavigate: (url) => this.#hostLoads.includes(url) || this.#mayNavigate(url),
       }),
     ])
-    return page
+    return opened
   }
 
   #watch(page: DevtoolsSession, mainFrameId: string): void {
@@ -169,13 +170,13 @@ export class BrowserWindow implements RuntimeWindow {
     })
   }
 
-  #takeReport(browser: Browser, report: PageReport): void {
+  #takeReport(report: PageReport): void {
     if (report.type === 'new-window') this.#requestWindow(report.url)
     else if (report.type === 'navigate') this.#followLink(report.url)
     else if (report.type === 'focus') this.#events.emit('focus')
     else if (report.type === 'visibility') this.#hidden = report.hidden
     else if (report.type === 'resized') this.#keepMinimumSize()
-    else if (report.type === 'close') this.#endBrowser(browser)
+    else if (report.type === 'close') this.#end()
   }
 
   #requestWindow(url: string): void {
@@ -200,40 +201,37 @@ export class BrowserWindow implements RuntimeWindow {
 
   #keepMinimumSize(): void {
     const { minWidth, minHeight } = this.#parts.settings
-    this.#withBounds(async (page, windowId, { windowState, width = 0, height = 0 }) => {
+    this.#withBounds(async (browser, windowId, { windowState, width = 0, height = 0 }) => {
       if (windowState !== 'normal' || (width >= minWidth && height >= minHeight)) return
       const bounds = { width: Math.max(width, minWidth), height: Math.max(height, minHeight) }
-      await page.send('Browser.setWindowBounds', { windowId, bounds })
+      await browser.send('Browser.setWindowBounds', { windowId, bounds })
     })
   }
 
   #withBounds(
     action: (
-      page: DevtoolsSession,
+      browser: DevtoolsSession,
       windowId: number,
       bounds: { windowState?: string; width?: number; height?: number },
     ) => Promise<void>,
   ): void {
-    this.#tell(async (page) => {
-      const { windowId, bounds } = await page.send('Browser.getWindowForTarget')
-      await action(page, windowId, bounds)
+    this.#tell(async ({ browser, targetId }) => {
+      const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId })
+      await action(browser, windowId, bounds)
     })
   }
 
   /** For wishes that need no answer: a window that has just closed can't follow them. */
-  #tell(action: (page: DevtoolsSession) => Promise<unknown>): void {
+  #tell(action: (opened: OpenedPage) => Promise<unknown>): void {
     this.#page.then(action).catch((error) => {
       if (!this.#destroyed) console.error(error.message)
     })
   }
 
-  /** In the browser's own way, so that the pages' storage reaches the disk. */
-  #endBrowser(browser: Browser): void {
+  #end(): void {
     this.#close()
-    browser.connection
-      .session()
-      .send('Browser.close')
-      .catch(() => browser.end())
+    // One that never started needs no end.
+    this.#browser.then((browser) => browser.end()).catch(() => {})
   }
 
   #close(): void {

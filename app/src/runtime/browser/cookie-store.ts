@@ -4,6 +4,8 @@ import type { DevtoolsSession } from './devtools-connection'
 export interface WindowCookies extends CookieStore {
   /** Hands the cookies to a newly started browser, before its first page. */
   openIn(browser: DevtoolsSession, page: DevtoolsSession): Promise<void>
+  /** The browser has ended. */
+  close(): void
 }
 
 /** Cookies without expiry end with the browser, but the application lives on: it keeps them here. */
@@ -15,6 +17,9 @@ export function createWindowCookies(): WindowCookies {
     async openIn(browser, page) {
       open = { browser, page }
       await browser.send('Storage.setCookies', { cookies: [...entries.values()] })
+    },
+    close() {
+      open = undefined
     },
     async get(url) {
       if (!open) return [...entries.values()].filter((entry) => sameHost(entry.url, url))

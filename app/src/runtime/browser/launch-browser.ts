@@ -16,7 +16,7 @@ export interface BrowserSettings {
 export interface Browser {
   readonly connection: DevtoolsConnection
   readonly ended: Promise<void>
-  /** Ends it without asking its pages. */
+  /** Ends it without asking its pages, but in time to store what they keep. */
   end(): void
 }
 
@@ -25,6 +25,8 @@ export interface FirstWindow {
   readonly width: number
   readonly height: number
 }
+
+const END_TIMEOUT_MS = 5000
 
 const QUIET_ARGUMENTS = [
   '--no-first-run',
@@ -71,11 +73,14 @@ export function launchBrowser(
   })
   const [, , messages, output, input] = child.stdio
   if (messages) tellDebugAddress(messages)
-  return {
-    connection: new DevtoolsConnection(output as Writable, input as Readable),
-    ended,
-    end: () => child.kill('SIGKILL'),
+  const connection = new DevtoolsConnection(output as Writable, input as Readable)
+  const end = () => {
+    const kill = () => child.kill('SIGKILL')
+    const timer = setTimeout(kill, END_TIMEOUT_MS)
+    connection.session().send('Browser.close').catch(kill)
+    ended.finally(() => clearTimeout(timer)).catch(() => {})
   }
+  return { connection, ended, end }
 }
 
 /** The one line of the browser's many messages that a test driver waits for. */

@@ -4,6 +4,7 @@ import type { PageReport } from './page/page-settings'
 export const REPORT_NAME = 'orvantaRuntimeReport'
 
 export interface OpenedPage {
+  readonly browser: DevtoolsSession
   readonly page: DevtoolsSession
   readonly targetId: string
 }
@@ -22,21 +23,21 @@ export async function openPage(
   onClosed: () => void,
 ): Promise<OpenedPage> {
   const browser = connection.session()
-  const first = new Promise<OpenedPage & { sessionId: string }>((resolve) => {
+  const first = new Promise<{ sessionId: string; targetId: string }>((resolve) => {
     let isFirst = true
     browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, url } }) => {
-      if (isFirst) resolve({ page: connection.session(sessionId), targetId, sessionId })
+      if (isFirst) resolve({ sessionId, targetId })
       else if (!url.startsWith('devtools:')) closeTarget(browser, targetId)
       else resume(connection.session(sessionId))
       isFirst = false
     })
   })
   await browser.send('Target.setAutoAttach', autoAttach('page'))
-  const { page, targetId, sessionId } = await first
+  const { sessionId, targetId } = await first
   browser.on('Target.detachedFromTarget', (detached) => {
     if (detached.sessionId === sessionId) onClosed()
   })
-  return { page, targetId }
+  return { browser, page: connection.session(sessionId), targetId }
 }
 
 /** Watches the documents of a page or frame and, from their start, of the frames inside. */
