@@ -9,6 +9,10 @@ const DesktopIndexPage = lazy(async () => {
   const { DesktopIndexPage } = await import('../../workspace/home/desktop-index-page')
   return { default: DesktopIndexPage }
 })
+const AgentWorkspace = lazy(async () => {
+  const { AgentWorkspace } = await import('../../workspace/page/agent-workspace')
+  return { default: AgentWorkspace }
+})
 const DesktopDiscoverPage = lazy(async () => {
   const { DesktopDiscoverPage } = await import('../embedded-pages/discover-page')
   return { default: DesktopDiscoverPage }
@@ -31,6 +35,7 @@ export function AppRoutes() {
           <Route path="/login" element={<DesktopLoginPage />} />
           <Route element={<AuthGate />}>
             <Route path="/index" element={<DesktopIndexPage />} />
+            <Route path="/agent" element={<AgentWorkspace />} />
             <Route path="/discover" element={<DesktopDiscoverPage />} />
             <Route path="/home/tools/layer-editor" element={<LayerToolGuidePage />} />
             <Route path="/models" element={<ImageModelsPage />} />

@@ -17,13 +17,12 @@ interface DirectionCardProps extends DirectionView {
 
 /** One proposal: what it is about, the prompt of each image, and the way to the images. */
 export function DirectionCard(props: DirectionCardProps) {
-  const { direction, stage, prompts } = props
+  const { direction, stage, dirty } = props
   const plans = direction.image_plans ?? []
   const [chosen, setChosen] = useState(0)
   const tabsId = useId()
   const active = Math.min(chosen, plans.length - 1)
   const plan = plans[active]
-  const dirty = prompts.isDirty(direction)
   const several = plans.length > 1
   return (
     <article className="direction-card">
@@ -55,13 +54,7 @@ export function DirectionCard(props: DirectionCardProps) {
           className="direction-prompt"
           {...(several && { role: 'tabpanel', 'aria-labelledby': `${tabsId}-${active}` })}
         >
-          <PlanPrompt
-            {...props}
-            plan={plan}
-            position={active + 1}
-            several={several}
-            dirty={dirty}
-          />
+          <PlanPrompt {...props} plan={plan} position={active + 1} several={several} />
         </section>
       )}
       {(stage === 'open' || stage === 'generating') && (

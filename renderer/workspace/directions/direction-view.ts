@@ -10,7 +10,6 @@ export interface PromptEditing {
   /** Plans that are open for another try after the delivery. */
   readonly editableKeys: Readonly<Record<string, true>>
   readonly regeneratingKey: string | undefined
-  isDirty(direction: DesignDirection): boolean
   /** The position counts from 1. */
   change(directionId: string, plan: ImagePlan, position: number, text: string): void
   save(direction: DesignDirection): void
@@ -34,5 +33,7 @@ export interface DirectionView {
   readonly readOnly: boolean
   /** A short request is under way. */
   readonly disabled: boolean
+  /** Some prompt is changed and not saved. */
+  readonly dirty: boolean
   readonly prompts: PromptEditing
 }

@@ -11,8 +11,6 @@ interface PlanPromptProps extends DirectionView {
   /** Counts from 1. */
   position: number
   several: boolean
-  /** Some prompt of the direction is changed and not saved. */
-  dirty: boolean
 }
 
 /** The final prompt of one image. */

@@ -1,0 +1,113 @@
+import { FolderOpen, Image } from 'lucide-react'
+import { useState } from 'react'
+import { useCurrentUser } from '../../shell/routes/current-user'
+import { Icon } from '../../ui/icon'
+import { IconButton } from '../../ui/icon-button'
+import { AgentArtwork } from '../artwork/agent-artwork'
+import { isBusy, isUnderWay } from '../controller/select-activity'
+import { isRetired, shownDesigner } from '../controller/select-project'
+import { useWorkspace, useWorkspaceOperations } from '../controller/use-workspace'
+import type { DeliveredImage } from '../delivery/delivered-image'
+import { useArtworkView } from './artwork-view'
+import { useComposerInput } from './composer-input'
+import { SidebarRestoreButton } from './conversation-header'
+import { ImagePreview } from './image-preview'
+import { useLayerEditor } from './use-layer-editor'
+import { VipOffer } from './vip-offer'
+
+export function ArtworkPane() {
+  const { selected } = useArtworkView()
+  if (selected) return <SelectedArtwork selected={selected} />
+  return (
+    <section className="agent-artwork desktop-artwork-empty" aria-label="作品预览">
+      <div className="ov-crop-marks">
+        <Icon of={Image} />
+        <strong>作品将在这里展示</strong>
+        <small>完成生成后，可查看、修改和下载图片</small>
+      </div>
+    </section>
+  )
+}
+
+function SelectedArtwork({ selected }: { selected: DeliveredImage }) {
+  const { images, hiddenSide, hide, select, markUnavailable } = useArtworkView()
+  const operations = useWorkspaceOperations()
+  const resolutionTier = useWorkspace((state) => state.imageSpec.image_resolution_tier)
+  const downloadingAll = useWorkspace((state) => isUnderWay(state, 'downloadAllArtworks'))
+  const reviseDisabled = useWorkspace(
+    (state) => isRetired(state) || state.runtime.project?.status !== 'delivered' || isBusy(state),
+  )
+  const beginRevision = useBeginRevision(selected)
+  const openLayerEditor = useLayerEditor()
+  const watermarked = useWatermarkOffer()
+  const [over, setOver] = useState<'preview' | 'offer'>()
+  const maximized = hiddenSide === 'chat'
+  return (
+    <>
+      <AgentArtwork
+        images={images}
+        selected={selected}
+        onSelect={select}
+        onPreview={() => setOver('preview')}
+        onDownload={() => operations.saveArtwork(selected.id)}
+        onDownloadAll={operations.downloadAllArtworks}
+        downloadingAll={downloadingAll}
+        onRevise={() => {
+          beginRevision()
+          hide('preview')
+        }}
+        reviseDisabled={reviseDisabled}
+        onLayerEdit={
+          openLayerEditor &&
+          (() => {
+            const kind = selected.local ? 'local' : 'variant'
+            void openLayerEditor({ kind, id: selected.id }, selected.image_url)
+          })
+        }
+        onRemoveWatermark={watermarked && !selected.local ? () => setOver('offer') : undefined}
+        headerLeading={maximized && <SidebarRestoreButton />}
+        headerAction={
+          selected.local && (
+            <IconButton
+              icon={FolderOpen}
+              label="打开目录"
+              onClick={() => operations.revealLocalImage(selected.id)}
+            />
+          )
+        }
+        maximized={maximized}
+        onToggleMaximize={() => hide(maximized ? undefined : 'chat')}
+        resolutionTier={resolutionTier}
+        onUnavailable={markUnavailable}
+      />
+      {over === 'preview' && (
+        <ImagePreview url={selected.image_url} onClose={() => setOver(undefined)} />
+      )}
+      {over === 'offer' && <VipOffer onClose={() => setOver(undefined)} />}
+    </>
+  )
+}
+
+function useBeginRevision(selected: DeliveredImage): () => void {
+  const { beginVariantRevision, beginLocalRevision } = useWorkspaceOperations()
+  const composerInput = useComposerInput()
+  const variant = useWorkspace(({ runtime }) =>
+    runtime.project?.variants?.find(({ id }) => id === selected.id),
+  )
+  const localImage = useWorkspace(({ localImages }) =>
+    localImages.find(({ id }) => id === selected.id),
+  )
+  return () => {
+    if (localImage) beginLocalRevision(localImage)
+    else if (variant) beginVariantRevision(variant)
+    // The composer moves into the editor first.
+    setTimeout(() => composerInput.current?.focus())
+  }
+}
+
+/** Whether the user would get these images without a watermark as a VIP. */
+function useWatermarkOffer(): boolean {
+  const { data: user } = useCurrentUser()
+  const vipOnly = useWorkspace((state) => shownDesigner(state)?.watermark_requires_vip === true)
+  return user?.is_vip === false && user.role !== 'admin' && vipOnly
+}

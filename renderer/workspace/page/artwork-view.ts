@@ -1,0 +1,55 @@
+import { createContext, use, useMemo, useState } from 'react'
+import type { HiddenSide } from '../artwork/pane-resizer'
+import { useWorkspace } from '../controller/use-workspace'
+import { artworkList } from '../delivery/artwork-list'
+import type { DeliveredImage } from '../delivery/delivered-image'
+import type { ImageVariant } from '../records/image-variant'
+
+/** Which image the page shows large, and which of its two sides are there. */
+export interface ArtworkView {
+  readonly images: readonly DeliveredImage[]
+  readonly selected: DeliveredImage | undefined
+  readonly hiddenSide: HiddenSide | undefined
+  readonly unavailableUrls: ReadonlySet<string>
+  hide(side: HiddenSide | undefined): void
+  /** Shows the image beside the conversation. */
+  select(image: DeliveredImage): void
+  markUnavailable(url: string): void
+}
+
+export const ArtworkViewContext = createContext<ArtworkView | null>(null)
+
+export function useArtworkView(): ArtworkView {
+  const view = use(ArtworkViewContext)
+  if (!view) throw new Error('useArtworkView must be used inside the workspace page')
+  return view
+}
+
+const NO_VARIANTS: readonly ImageVariant[] = []
+
+export function useArtworkViewState(): ArtworkView {
+  const projectId = useWorkspace((state) => state.projectId)
+  const variants = useWorkspace((state) => state.runtime.project?.variants ?? NO_VARIANTS)
+  const localImages = useWorkspace((state) => state.localImages)
+  const apiBaseUrl = useWorkspace((state) => state.apiBaseUrl)
+  const [selection, setSelection] = useState<{ projectId: string; id: string }>()
+  const [chosenSide, hide] = useState<HiddenSide>()
+  const [unavailableUrls, setUnavailableUrls] = useState<ReadonlySet<string>>(new Set())
+
+  return useMemo(() => {
+    const images = artworkList(variants, localImages, apiBaseUrl)
+    const chosenId = selection?.projectId === projectId ? selection.id : undefined
+    return {
+      images,
+      selected: images.find((image) => image.id === chosenId) ?? images.at(-1),
+      hiddenSide: images.some((image) => image.image_url) ? chosenSide : 'preview',
+      unavailableUrls,
+      hide,
+      select(image) {
+        setSelection({ projectId, id: image.id })
+        hide(undefined)
+      },
+      markUnavailable: (url) => setUnavailableUrls((urls) => new Set(urls).add(url)),
+    }
+  }, [projectId, variants, localImages, apiBaseUrl, selection, chosenSide, unavailableUrls])
+}

@@ -1,0 +1,41 @@
+import { PanelLeftOpen, PanelRightClose, PanelRightOpen } from 'lucide-react'
+import { toggleSidebar } from '../../shell/frame/toggle-sidebar'
+import { DesignerAvatar } from '../../shell/static-images/designer-avatar'
+import { Button } from '../../ui/button'
+import { IconButton } from '../../ui/icon-button'
+import { shownDesigner } from '../controller/select-project'
+import { useWorkspace } from '../controller/use-workspace'
+import { useArtworkView } from './artwork-view'
+
+export function ConversationHeader() {
+  const designer = useWorkspace(shownDesigner)
+  const apiBaseUrl = useWorkspace((state) => state.apiBaseUrl)
+  const { images, hiddenSide, hide } = useArtworkView()
+  const artworkHidden = hiddenSide === 'preview'
+  return (
+    <header className="agent-title agent-chat-header">
+      <SidebarRestoreButton />
+      <DesignerAvatar designer={designer} apiBaseUrl={apiBaseUrl} />
+      <h1>{designer?.name || 'Orvanta设计'}</h1>
+      {images.some((image) => image.image_url) && (
+        <Button
+          kind="plain"
+          className="desktop-preview-toggle"
+          icon={artworkHidden ? PanelRightOpen : PanelRightClose}
+          onClick={() => hide(artworkHidden ? undefined : 'preview')}
+        >
+          {artworkHidden ? '显示作品' : '收起作品'}
+        </Button>
+      )}
+    </header>
+  )
+}
+
+/** Shows only while the sidebar is hidden. */
+export function SidebarRestoreButton() {
+  return (
+    <span className="desktop-agent-sidebar-restore-button">
+      <IconButton icon={PanelLeftOpen} size="small" label="显示侧边栏" onClick={toggleSidebar} />
+    </span>
+  )
+}

@@ -1,0 +1,6 @@
+import { desktopClient } from '../../shell/desktop-client/desktop-client'
+
+/** Opens the service's recharge page in the system's browser. */
+export function openRecharge(): void {
+  void desktopClient.auth.openWebPath('/billing/recharge')
+}

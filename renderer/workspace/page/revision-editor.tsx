@@ -1,0 +1,52 @@
+import { resolveMediaUrl } from '../../shell/desktop-client/media-url'
+import { Button } from '../../ui/button'
+import { AnnotationEditorLoader } from '../annotations/annotation-editor-loader'
+import type { AnnotationSource } from '../annotations/image-annotation-editor'
+import { isUnderWay } from '../controller/select-activity'
+import { lacksCredits } from '../controller/select-job'
+import { localConversation } from '../controller/select-project'
+import { useWorkspace, useWorkspaceOperations } from '../controller/use-workspace'
+import type { WorkspaceState } from '../controller/workspace-state'
+import { openRecharge } from './open-recharge'
+import { type ComposerSize, WorkspaceComposer } from './workspace-composer'
+
+/** The image under revision, with the composer inside its editor. */
+export function RevisionEditor({ composer }: { composer: ComposerSize }) {
+  const source = useWorkspace(annotationSource)
+  const draft = useWorkspace((state) => ({
+    feedback: state.composerText,
+    annotations: state.annotations,
+  }))
+  const busy = useWorkspace((state) =>
+    isUnderWay(state, 'reviseVariantOnServer', 'reviseWithLocalModel'),
+  )
+  const error = useWorkspace((state) => localConversation(state).revisionError)
+  const withoutCredits = useWorkspace(lacksCredits)
+  const { editRevision, sendComposer, closeRevision } = useWorkspaceOperations()
+  return (
+    <AnnotationEditorLoader
+      source={source}
+      draft={draft}
+      onChange={editRevision}
+      onSubmit={sendComposer}
+      onClose={closeRevision}
+      busy={busy}
+      error={error || undefined}
+      slots={{
+        composer: (slot) => <WorkspaceComposer {...composer} annotationEditor={slot} />,
+        headerActions: withoutCredits && <Button onClick={openRecharge}>积分不足，前往充值</Button>,
+      }}
+    />
+  )
+}
+
+function annotationSource({ revision, apiBaseUrl }: WorkspaceState): AnnotationSource {
+  if (revision?.kind === 'local') {
+    return { id: revision.image.id, url: revision.image.imageUrl, alt: '待批注本机候选图' }
+  }
+  return {
+    id: revision?.image.id ?? '',
+    url: resolveMediaUrl(revision?.image.image_url, apiBaseUrl),
+    alt: '待批注候选图',
+  }
+}

@@ -1,0 +1,72 @@
+import { useMemo } from 'react'
+import { useCurrentUser } from '../../shell/routes/current-user'
+import { isUnderWay } from '../controller/select-activity'
+import { isServerJobActive } from '../controller/select-job'
+import { isLocalBusy } from '../controller/select-local-images'
+import { localConversation, shownDesigner } from '../controller/select-project'
+import { useWorkspace } from '../controller/use-workspace'
+import type { WorkspaceState } from '../controller/workspace-state'
+import { AgentMessage } from '../conversation/agent-message'
+import { createLocalMessage } from '../conversation/create-local-message'
+import { WaitingRow } from '../conversation/waiting-row'
+import { parseServerTime } from '../records/parse-server-time'
+import { ShownDesignerAvatar } from './shown-designer-avatar'
+
+/** What the user has just asked for, and that it is being worked on. */
+export function SentRows() {
+  const { regenerationMarker, pendingMessage, waitingMessage } = useWorkspace(localConversation)
+  const workShows = useWorkspace(showsWork)
+  const submitting = useWorkspace((state) => isUnderWay(state, 'submitBrief'))
+  const designer = useWorkspace(shownDesigner)
+  const apiBaseUrl = useWorkspace((state) => state.apiBaseUrl)
+  const { data: user } = useCurrentUser()
+  const people = { designer, user, apiBaseUrl }
+  const regenerating = regenerationMarker?.status === 'pending'
+  return (
+    <>
+      {regenerationMarker && (
+        <RegenerationRows
+          key={regenerationMarker.id}
+          {...people}
+          id={regenerationMarker.id}
+          waiting={regenerating && !workShows}
+        />
+      )}
+      {pendingMessage && <AgentMessage {...people} {...pendingMessage} />}
+      {waitingMessage && !regenerating && !workShows && (
+        <WaitingRow
+          key={waitingMessage.id}
+          avatar={<ShownDesignerAvatar />}
+          title={submitting ? '正在提交需求' : waitingMessage.content_text || '正在处理中'}
+          startedAt={parseServerTime(waitingMessage.created_at)}
+        />
+      )}
+    </>
+  )
+}
+
+/** Rows further down tell how the work goes, or that nobody knows. */
+function showsWork(state: WorkspaceState): boolean {
+  return isServerJobActive(state) || isLocalBusy(state) || state.runtime.failed
+}
+
+type People = Pick<Parameters<typeof AgentMessage>[0], 'designer' | 'user' | 'apiBaseUrl'>
+
+function RegenerationRows({ id, waiting, ...people }: People & { id: string; waiting: boolean }) {
+  const request = useMemo(
+    () => createLocalMessage(id, 'user', 'prompt_regeneration_request', '重新生成图片'),
+    [id],
+  )
+  return (
+    <>
+      <AgentMessage {...people} message={request} />
+      {waiting && (
+        <WaitingRow
+          avatar={<ShownDesignerAvatar />}
+          title="正在生成图片"
+          startedAt={parseServerTime(request.created_at)}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,58 @@
+import type { ImageSpecControlCount, ImageSpecControlImage } from '../composer/image-spec-control'
+import { isUnderWay } from '../controller/select-activity'
+import {
+  isImageCountEditable,
+  isImageCountLocked,
+  isImageSpecEditable,
+  maximumImageCount,
+  supports4k,
+} from '../controller/select-image-spec'
+import { useWorkspace, useWorkspaceOperations } from '../controller/use-workspace'
+
+/** Size and number of the images, as the composer's chips take them. */
+export function useImageControls(): {
+  image: ImageSpecControlImage
+  count: ImageSpecControlCount
+  onUnsupported4k: () => void
+} {
+  const operations = useWorkspaceOperations()
+  const spec = useWorkspace((state) => state.imageSpec)
+  const image = useWorkspace((state) => ({
+    widthInput: state.widthInput,
+    heightInput: state.heightInput,
+    disabled: !isImageSpecEditable(state),
+    pending: isUnderWay(state, 'patchImageSpec'),
+    supports4k: supports4k(state),
+  }))
+  const count = useWorkspace((state) => ({
+    value: state.imageCount,
+    lastManual: state.lastManualCount,
+    maximum: maximumImageCount(state),
+    disabled: !isImageCountEditable(state),
+    locked: isImageCountLocked(state),
+    pending: isUnderWay(state, 'patchImageCount'),
+  }))
+  return {
+    image: {
+      ...image,
+      spec: {
+        imageResolutionTier: spec.image_resolution_tier,
+        imageAspectRatio: spec.image_aspect_ratio,
+        imageWidth: spec.image_width,
+        imageHeight: spec.image_height,
+      },
+      onResolutionChange: operations.changeResolutionTier,
+      onAspectRatioChange: operations.changeAspectRatio,
+      onWidthChange: operations.editImageWidth,
+      onHeightChange: operations.editImageHeight,
+      onCommit: operations.commitImageSize,
+    },
+    count: {
+      ...count,
+      onChange: operations.changeImageCount,
+      onCommit: operations.commitImageCount,
+      onAutoChange: operations.toggleAutoImageCount,
+    },
+    onUnsupported4k: () => operations.changeResolutionTier('4K'),
+  }
+}
