@@ -1,4 +1,4 @@
-import { designerDefaultImageSpec, normalizeImageSpec } from '../image-spec/normalize-image-spec'
+import { normalizeImageSpec } from '../image-spec/normalize-image-spec'
 import type { DesignerRecommendation } from '../records/designer-routing'
 import type { Project } from '../records/project'
 import { postDesignerSelection, postRoutingEvaluation } from '../records/workspace-api'
@@ -13,8 +13,8 @@ import {
 import { joinTexts } from './join-texts'
 import { showFailure, showNotice } from './notices'
 import { whileUnderWay } from './requests'
-import { currentDesignerId, localConversation, shownDesigner } from './select-project'
-import { adoptImageSpec, commitImageSpec, shownImageSpec } from './specification'
+import { currentDesignerId, localConversation } from './select-project'
+import { adoptImageSpec, commitImageSpec } from './specification'
 import type { Workspace } from './workspace'
 import type { PendingBrief, RoutingState } from './workspace-state'
 
@@ -49,20 +49,16 @@ export async function chooseDesigner(
   const { projectId } = state
   const { routing } = localConversation(state)
   const { brief, evaluation } = routing
-  if (!brief || routing.pending) {
-    if (!brief) showNotice(workspace, 'error', CONTEXT_LOST)
+  if (routing.pending) return
+  if (!brief) {
+    showNotice(workspace, 'error', CONTEXT_LOST)
     return
   }
   const direct = mode === 'direct'
   const token = direct ? evaluation?.direct_generation_token || undefined : undefined
+  // The answer brings the designer's own specification, which the composer then follows.
   const useDefaults = brief.useDesignerDefaultImageSpec && !state.imageSpecTouched
-  if (useDefaults) {
-    const spec = designerDefaultImageSpec(recommendation?.designer ?? shownDesigner(state))
-    workspace.store.setState(shownImageSpec(spec))
-  } else {
-    commitImageSpec(workspace)
-  }
-  const { imageSpec: sentSpec } = workspace.store.getState()
+  const spec = useDefaults ? state.imageSpec : commitImageSpec(workspace)
 
   clearErrorMessages(workspace, projectId)
   changeConversation(workspace, projectId, {
@@ -89,7 +85,7 @@ export async function chooseDesigner(
       })
       changeConversation(workspace, projectId, { ...NO_SENT_ROWS, routing: CLOSED_ROUTING })
       acceptRuntime(workspace, runtime)
-      adoptImageSpec(workspace, sentSpec, runtime.project)
+      adoptImageSpec(workspace, spec, runtime.project)
       markAssetsStale(workspace, projectId)
     } catch (error) {
       // The project still waits, so the user must be able to choose again.

@@ -86,10 +86,13 @@ function followProject(state: WorkspaceState, project: Project): Partial<Workspa
   const followed = { followedProject: project, ...promptsFollowing(state, project) }
   if (state.restored) return { ...followed, restored: false }
   const count = project.target_image_count
+  // An unchanged count must not move the slider under the user's hand.
+  const isNewCount =
+    state.imageSpecProjectId !== project.id || state.followedProject?.target_image_count !== count
   return {
     ...followed,
     ...imageSpecFollowing(state, project),
-    ...(count !== state.followedProject?.target_image_count && shownImageCount(count)),
+    ...(isNewCount && shownImageCount(count)),
   }
 }
 
