@@ -1,9 +1,10 @@
+import { resolve } from 'node:path'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 
 /** The pages; `scripts/build.mjs` builds them together with the rest. */
 export default defineConfig({
-  root: 'renderer',
+  root: resolve(import.meta.dirname, 'renderer'),
   plugins: [react()],
   build: {
     outDir: '../app/renderer-dist',

@@ -23,6 +23,7 @@ test('a second process hands over its link and ends', async () => {
   // Nobody asked for this sign-in, so the window asks the user to begin one.
   expect(await application.openLink('orvanta://auth/login?state=unknown&token=any')).toBe(0)
   await application.page.waitForURL((url) => url.pathname === '/login')
+  expect(application.output()).not.toContain('failed')
 })
 
 test('what pages keep survives a restart', async () => {

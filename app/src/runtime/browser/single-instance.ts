@@ -1,8 +1,7 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, rmSync } from 'node:fs'
-import { createConnection, createServer, type Server } from 'node:net'
+import { createConnection, createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
-import { text } from 'node:stream/consumers'
 
 const ATTEMPTS = 5
 const ANSWER_TIMEOUT_MS = 5000
@@ -24,7 +23,7 @@ export async function requestSingleInstance(
     // The first instance ended without clearing up.
     if (process.platform !== 'win32') rmSync(address, { force: true })
   }
-  throw new Error(`Another instance holds ${address} but doesn't answer.`)
+  throw new Error(`${address} could not be taken.`)
 }
 
 function lockAddress(userData: string): string {
@@ -41,8 +40,8 @@ function listen(
 ): Promise<Server | undefined> {
   const server = createServer({ allowHalfOpen: true }, async (socket) => {
     try {
-      onSecondInstance(JSON.parse(await text(socket)))
-      socket.end('taken')
+      onSecondInstance(JSON.parse(await readToEnd(socket)))
+      socket.end()
     } catch (error) {
       console.error('The arguments of another instance could not be read:', error)
       socket.destroy()
@@ -58,13 +57,25 @@ function listen(
 
 /** False when nobody listens there any more. */
 function handOver(address: string, launchArguments: readonly string[]): Promise<boolean> {
-  return new Promise((resolve) => {
+  return new Promise((resolve, reject) => {
     const socket = createConnection(address, () => socket.end(JSON.stringify(launchArguments)))
     socket.setTimeout(ANSWER_TIMEOUT_MS, () => socket.destroy())
-    socket.once('error', () => resolve(false))
-    text(socket).then(
-      (answer) => resolve(answer === 'taken'),
-      () => resolve(false),
+    socket.once('error', (error: NodeJS.ErrnoException) =>
+      ['ECONNREFUSED', 'ENOENT'].includes(error.code ?? '') ? resolve(false) : reject(error),
     )
+    readToEnd(socket).then(() => resolve(true))
+    socket.once('close', () => reject(new Error("OrvantaAI runs already but doesn't answer.")))
+  })
+}
+
+/** Leaves the socket open for an answer, as the stream's own readers don't. */
+function readToEnd(socket: Socket): Promise<string> {
+  return new Promise((resolve) => {
+    let text = ''
+    socket.setEncoding('utf8')
+    socket.on('data', (chunk) => {
+      text += chunk
+    })
+    socket.on('end', () => resolve(text))
   })
 }
