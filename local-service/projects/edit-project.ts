@@ -7,7 +7,7 @@ import { isActive } from './job'
 import type { ProjectRecord } from './project-record'
 import { readImageCount } from './read-image-count'
 
-/** Changes the name, the number of images or the image specification. */
+/** Changes the name, the number of images or their size. */
 export function editProject(
   { records, settings }: ServiceContext,
   record: ProjectRecord,

@@ -6,7 +6,7 @@ import type { ImageSpec } from './project'
 const TIERS = ['1K', '2K', '4K']
 const RATIOS = ['auto', 'custom', ...Object.keys(IMAGE_DIMENSIONS_2K)]
 
-/** The specification that a call carries; nothing when it carries none. */
+/** The tier, ratio and size that a call carries; nothing when it carries none. */
 export function readImageSpec(body: Record<string, unknown>): ImageSpec | undefined {
   const {
     image_resolution_tier: tier,
