@@ -21,8 +21,9 @@ export default defineConfig({
           globalSetup: 'e2e/build-once.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          // Each file runs a browser of its own.
+          // Each file runs a browser of its own; the quick tests come first and have the machine.
           maxWorkers: 4,
+          sequence: { groupOrder: 1 },
         },
       },
     ],
