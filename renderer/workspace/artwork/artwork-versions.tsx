@@ -1,4 +1,5 @@
 import { Check } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import { thumbnailImageUrl } from '../../shell/static-images/picture-url'
 import { Icon } from '../../ui/icon'
 import { type DeliveredImage, variantKindLabel } from '../delivery/delivered-image'
@@ -11,8 +12,14 @@ interface ArtworkVersionsProps {
 }
 
 export function ArtworkVersions({ images, selectedId, onSelect }: ArtworkVersionsProps) {
+  const strip = useRef<HTMLElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another choice may lie outside the strip
+  useEffect(() => {
+    const chosen = strip.current?.querySelector('[aria-pressed="true"]')
+    chosen?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [selectedId])
   return (
-    <section className="artwork-versions" aria-label="作品版本">
+    <section ref={strip} className="artwork-versions" aria-label="作品版本">
       {images.map((image) => {
         const { direction_image_index: number, version_index: version } = image
         const selected = image.id === selectedId

@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { Button } from '../../ui/button'
 import { TextArea } from '../../ui/field'
 import { WaitingDot } from '../../ui/marks'
@@ -21,6 +22,7 @@ export function PlanPrompt(props: PlanPromptProps) {
   const open = stage === 'delivered' ? key in prompts.editableKeys : stage === 'open'
   const regenerating = prompts.regeneratingKey === key
   const readOnly = props.readOnly || !open
+  const input = useRef<HTMLTextAreaElement>(null)
   return (
     <>
       <p className="direction-prompt-head">
@@ -31,6 +33,7 @@ export function PlanPrompt(props: PlanPromptProps) {
         <PromptStatus regenerating={regenerating} saving={prompts.saving} dirty={dirty} />
       </p>
       <TextArea
+        ref={input}
         className="direction-prompt-text"
         data-prompt-key={key}
         aria-label={isDirectGenerationPlan(plan) ? '最终提示词' : `图 ${position} 图生图提示词`}
@@ -45,21 +48,35 @@ export function PlanPrompt(props: PlanPromptProps) {
         </div>
       )}
       {!props.readOnly && stage === 'delivered' && props.selected && (
-        <Regeneration {...props} promptKey={key} text={text.trim()} regenerating={regenerating} />
+        <Regeneration
+          {...props}
+          promptKey={key}
+          text={text.trim()}
+          regenerating={regenerating}
+          onBegin={() => {
+            prompts.beginRegeneration(key)
+            input.current?.focus()
+          }}
+        />
       )}
     </>
   )
 }
 
-function Regeneration(
-  props: PlanPromptProps & { promptKey: string; text: string; regenerating: boolean },
-) {
+interface RegenerationProps extends PlanPromptProps {
+  promptKey: string
+  text: string
+  regenerating: boolean
+  onBegin: () => void
+}
+
+function Regeneration(props: RegenerationProps) {
   const { direction, plan, position, prompts, dirty, text, regenerating } = props
   const editable = props.promptKey in prompts.editableKeys
   const disabled = props.disabled || prompts.saving
 
   function press() {
-    if (!editable) return prompts.beginRegeneration(props.promptKey)
+    if (!editable) return props.onBegin()
     prompts.regenerate({
       directionId: direction.id,
       planIndex: planNumber(plan, position),

@@ -9,7 +9,6 @@ import { isRetired, shownDesigner } from '../controller/select-project'
 import { useWorkspace, useWorkspaceOperations } from '../controller/use-workspace'
 import type { DeliveredImage } from '../delivery/delivered-image'
 import { useArtworkView } from './artwork-view'
-import { useComposerInput } from './composer-input'
 import { SidebarRestoreButton } from './conversation-header'
 import { ImagePreview } from './image-preview'
 import { useLayerEditor } from './use-layer-editor'
@@ -90,7 +89,6 @@ function SelectedArtwork({ selected }: { selected: DeliveredImage }) {
 
 function useBeginRevision(selected: DeliveredImage): () => void {
   const { beginVariantRevision, beginLocalRevision } = useWorkspaceOperations()
-  const composerInput = useComposerInput()
   const variant = useWorkspace(({ runtime }) =>
     runtime.project?.variants?.find(({ id }) => id === selected.id),
   )
@@ -100,8 +98,6 @@ function useBeginRevision(selected: DeliveredImage): () => void {
   return () => {
     if (localImage) beginLocalRevision(localImage)
     else if (variant) beginVariantRevision(variant)
-    // The composer moves into the editor first.
-    setTimeout(() => composerInput.current?.focus())
   }
 }
 

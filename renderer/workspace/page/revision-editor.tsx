@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { resolveMediaUrl } from '../../shell/desktop-client/media-url'
 import { Button } from '../../ui/button'
 import { AnnotationEditorLoader } from '../annotations/annotation-editor-loader'
@@ -7,8 +8,13 @@ import { lacksCredits } from '../controller/select-job'
 import { localConversation } from '../controller/select-project'
 import { useWorkspace, useWorkspaceOperations } from '../controller/use-workspace'
 import type { WorkspaceState } from '../controller/workspace-state'
+import { useComposerInput } from './composer-input'
 import { openRecharge } from './open-recharge'
-import { type ComposerSize, WorkspaceComposer } from './workspace-composer'
+import {
+  type ComposerSize,
+  WorkspaceComposer,
+  type WorkspaceComposerProps,
+} from './workspace-composer'
 
 /** The image under revision, with the composer inside its editor. */
 export function RevisionEditor({ composer }: { composer: ComposerSize }) {
@@ -33,11 +39,18 @@ export function RevisionEditor({ composer }: { composer: ComposerSize }) {
       busy={busy}
       error={error || undefined}
       slots={{
-        composer: (slot) => <WorkspaceComposer {...composer} annotationEditor={slot} />,
+        composer: (slot) => <RevisionComposer {...composer} annotationEditor={slot} />,
         headerActions: withoutCredits && <Button onClick={openRecharge}>积分不足，前往充值</Button>,
       }}
     />
   )
+}
+
+/** Comes with the image, and then the user can begin to write. */
+function RevisionComposer(props: WorkspaceComposerProps) {
+  const input = useComposerInput()
+  useEffect(() => input.current?.focus(), [input])
+  return <WorkspaceComposer {...props} />
 }
 
 function annotationSource({ revision, apiBaseUrl }: WorkspaceState): AnnotationSource {

@@ -21,7 +21,7 @@ export interface ComposerSize {
   onHeightChange: (height: number) => void
 }
 
-interface WorkspaceComposerProps extends ComposerSize {
+export interface WorkspaceComposerProps extends ComposerSize {
   annotationEditor?: AnnotationComposerSlot
 }
 
