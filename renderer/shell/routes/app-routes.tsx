@@ -1,14 +1,12 @@
 import { lazy, Suspense } from 'react'
 import { Navigate, Route, Routes } from 'react-router'
+import { DesktopIndexPage } from '../../workspace/home/desktop-index-page'
 import { SidebarHistoryProvider } from '../frame/sidebar-history-provider'
 import { AuthGate } from './auth-gate'
 import { DesktopLoginPage } from './login-page'
 import { useRuntimeClasses } from './runtime-classes'
 
-const DesktopIndexPage = lazy(async () => {
-  const { DesktopIndexPage } = await import('../../workspace/home/desktop-index-page')
-  return { default: DesktopIndexPage }
-})
+// The first page is part of the first file: React holds back for 300 ms what it has to wait for.
 const AgentWorkspace = lazy(async () => {
   const { AgentWorkspace } = await import('../../workspace/page/agent-workspace')
   return { default: AgentWorkspace }
