@@ -5,7 +5,7 @@ import { launchApplication } from '../launch-application'
 import { launchWithService } from '../with-service'
 import { openBareBrowser, startStaticPage } from './bare-browser'
 
-const START_RUNS = 1
+const START_RUNS = 7
 const PICTURE_RUNS = 21
 const CALL_RUNS = 9
 const CALLS = 200
