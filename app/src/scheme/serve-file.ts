@@ -9,15 +9,11 @@ export function response404(): Response {
 }
 
 export async function serveFile(filePath: string): Promise<Response> {
-  let content: Buffer
-  try {
-    content = await readFile(filePath)
-  } catch {
-    // It is gone, or the path names a folder.
-    return response404()
-  }
+  // Nothing when it is gone or the path names a folder.
+  const content = await readFile(filePath).catch(() => undefined)
+  if (!content) return response404()
   const type = lookup(filePath) ?? 'application/octet-stream'
-  return new Response(new Uint8Array(content), {
+  return new Response(content, {
     headers: { 'Content-Type': type.startsWith('text/') ? `${type}; charset=utf-8` : type },
   })
 }
