@@ -47,8 +47,12 @@ async function registerDesktopFile(
   }
 }
 
-/** Two layers read the line: one takes off the quotes, one before it the backslashes of any value. */
+/**
+ * Two layers read the line: one takes off the quotes, one before it the backslashes of any value.
+ * Plain arguments stay bare, for some openers know no quotes.
+ */
 function quoteForDesktopFile(argument: string): string {
+  if (/^[\w./:@+=,-]+$/.test(argument)) return argument
   const quoted = argument.replace(/["`$\\]/g, '\\$&').replace(/%/g, '%%')
   return `"${quoted.replaceAll('\\', '\\\\')}"`
 }
