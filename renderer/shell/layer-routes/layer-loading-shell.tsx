@@ -1,0 +1,59 @@
+import { useLocation } from 'react-router'
+import { Button } from '../../ui/button'
+import { MessageLine } from '../../ui/marks'
+import { Spinner } from '../../ui/spinner'
+import { resolveMediaUrl } from '../desktop-client/media-url'
+import { useDesktopEnvironment } from '../routes/desktop-environment'
+import './layer-loading-shell.css'
+
+interface LayerLoadingShellProps {
+  stage?: string
+  error?: string
+  onRetry?: () => void
+  previewUrl?: string
+}
+
+/** The editor's outline around the picture that is being opened. */
+export function LayerLoadingShell({
+  stage = '正在加载编辑器…',
+  error,
+  onRetry,
+  previewUrl,
+}: LayerLoadingShellProps) {
+  const { state } = useLocation()
+  const { data: environment } = useDesktopEnvironment()
+  const preview = resolveMediaUrl(state?.layerPreview || previewUrl, environment?.apiBaseUrl ?? '')
+  return (
+    <section className="layer-loading" aria-label="正在准备图层编辑器" aria-busy={!error}>
+      <header>
+        <strong>图层编辑</strong>
+        准备编辑文档
+      </header>
+      <div className="layer-loading-panel">
+        <h2>图层</h2>
+        <i />
+        <i />
+      </div>
+      <div className="layer-loading-stage">
+        {preview && <img src={preview} alt="待编辑原图" />}
+        {error ? (
+          <div className="layer-loading-state">
+            <MessageLine tone="bad" bare>
+              {error}
+            </MessageLine>
+            {onRetry && <Button onClick={onRetry}>重试</Button>}
+          </div>
+        ) : (
+          <div className="layer-loading-state ov-late" role="status">
+            <Spinner size="small" />
+            {stage}
+          </div>
+        )}
+      </div>
+      <div className="layer-loading-panel">
+        <h2>属性</h2>
+        <p>文档准备完成后即可编辑</p>
+      </div>
+    </section>
+  )
+}

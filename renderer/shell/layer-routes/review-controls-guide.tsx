@@ -1,0 +1,77 @@
+import { type RefObject, useEffect, useState } from 'react'
+import { Coachmark } from './coachmark'
+import { isFirstGuidance } from './guidance-memory'
+
+const STEPS = [
+  {
+    title: '筛选待校对文字',
+    description:
+      '这些文字层的位置、几何、字体或颜色需要确认。勾选“只看待校对”，可集中查看并对照原图校对。',
+  },
+  {
+    title: '显示或隐藏位置框',
+    description:
+      '勾选“位置框”，显示待校对文字的位置标记；取消勾选即可隐藏。位置框仅用于辅助校对，不会导出到图片中。',
+  },
+]
+
+interface ReviewControlsGuideProps {
+  /** The element that the editor runs in. */
+  host: RefObject<HTMLElement | null>
+  userId: string
+}
+
+/** Explains, once to each user, the editor's filters for recognised texts as soon as they are there. */
+export function ReviewControlsGuide({ host, userId }: ReviewControlsGuideProps) {
+  const [filters, setFilters] = useState<HTMLElement[]>([])
+  const [step, setStep] = useState<number>()
+  const close = () => setStep(undefined)
+
+  useEffect(() => {
+    const element = host.current!
+    const check = () => {
+      const found = reviewFilters(element)
+      setFilters((before) => (found.every((filter, i) => filter === before[i]) ? before : found))
+      if (found.length === 0) setStep(undefined)
+      else if (isFirstGuidance(userId, 'layer-review-controls:v1')) setStep(0)
+    }
+    check()
+    const changes = new MutationObserver(check)
+    changes.observe(element, {
+      subtree: true,
+      childList: true,
+      attributeFilter: ['data-ready', 'data-review-guide-ready', 'class', 'style'],
+    })
+    window.addEventListener('resize', check)
+    return () => {
+      changes.disconnect()
+      window.removeEventListener('resize', check)
+    }
+  }, [host, userId])
+
+  const target = step === undefined ? undefined : filters[step]
+  if (step === undefined || !target) return null
+  const isLast = step === STEPS.length - 1
+  return (
+    <Coachmark
+      {...STEPS[step]!}
+      target={target}
+      step={step + 1}
+      total={STEPS.length}
+      actionLabel={isLast ? '知道了' : '下一步'}
+      onNext={isLast ? close : () => setStep(step + 1)}
+      onPrevious={step > 0 ? () => setStep(step - 1) : undefined}
+      onClose={close}
+    />
+  )
+}
+
+/** The editor's two filters once it is ready for a review, else nothing. */
+function reviewFilters(host: HTMLElement): HTMLElement[] {
+  const isReady = host.querySelector('[data-ready="1"]') !== null
+  const filters = host.querySelectorAll<HTMLElement>(
+    '[data-review-guide-ready="true"] .layer-tree-review-filter',
+  )
+  const [first, second] = filters
+  return isReady && first && second && first.offsetWidth > 0 ? [first, second] : []
+}
