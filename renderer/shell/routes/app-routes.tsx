@@ -23,6 +23,10 @@ const ImageModelsPage = lazy(async () => {
   const { ImageModelsPage } = await import('../model-settings/image-models-page')
   return { default: ImageModelsPage }
 })
+const LayerEditorRouteFrame = lazy(async () => {
+  const { LayerEditorRouteFrame } = await import('../layer-routes/layer-editor-route-frame')
+  return { default: LayerEditorRouteFrame }
+})
 
 export function AppRoutes() {
   useRuntimeClasses()
@@ -37,6 +41,11 @@ export function AppRoutes() {
             <Route path="/discover" element={<DesktopDiscoverPage />} />
             <Route path="/home/tools/layer-editor" element={<LayerToolGuidePage />} />
             <Route path="/models" element={<ImageModelsPage />} />
+            <Route
+              path="/agent/layer-editor/project/:projectId"
+              element={<LayerEditorRouteFrame blankProject />}
+            />
+            <Route path="/agent/layer-editor/:documentId" element={<LayerEditorRouteFrame />} />
           </Route>
           <Route path="*" element={<Navigate to="/index" replace />} />
         </Routes>
