@@ -85,3 +85,33 @@ test('a model that can no longer be used gives way to the default one', async ()
   const stored = () => page.evaluate(() => localStorage['orvanta.desktop.agent.modelChoice'])
   expect(await stored()).toBe('server')
 })
+
+test('the workspace sends what the home page was told', async () => {
+  const { control } = running.service
+  control.clearRequests()
+  await page.getByRole('button', { name: /^选择设计师/ }).click()
+  await page.getByRole('searchbox', { name: '搜索设计师' }).fill('墨')
+  await page.getByRole('button', { name: '墨白' }).click()
+  await attach(['礼盒.png'])
+  await page.getByRole('button', { name: /^图片规格/ }).click()
+  await page.getByRole('radio', { name: '2K' }).click()
+  await page.getByRole('radio', { name: '4:5' }).click()
+  await page.getByRole('textbox', { name: '图片宽度' }).fill('99999')
+  await page.getByRole('button', { name: /^生成图片数量/ }).click()
+  await page.getByRole('slider').fill('3')
+  await brief().fill('  石榴礼盒的秋季主图  ')
+  await brief().press('Enter')
+
+  const sent = () => control.requests({ path: '/api/v2/projects/from-brief' })
+  await expect.poll(() => sent().length, { timeout: 10_000 }).toBe(1)
+  expect(sent()[0]!.body).toMatchObject({
+    brief: '石榴礼盒的秋季主图',
+    designer_id: 'mobai',
+    target_image_count: 3,
+    image_resolution_tier: '2K',
+    image_aspect_ratio: 'custom',
+    image_width: 8192,
+    image_height: 2240,
+    asset_ids: [expect.stringMatching(/^asset/)],
+  })
+})
