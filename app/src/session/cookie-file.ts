@@ -30,8 +30,16 @@ export function openCookieFile(filePath: string, encryption: StringEncryption): 
       return decrypt(record.cookies)
     }
     const plain = readCookies(record)
-    if (plain.size > 0 && encryption.isAvailable()) save(plain)
+    if (plain.size > 0 && encryption.isAvailable()) protect(plain)
     return plain
+  }
+
+  function protect(cookies: Cookies): void {
+    try {
+      save(cookies)
+    } catch (error) {
+      console.error('The stored session is still unprotected:', error)
+    }
   }
 
   function decrypt(cookies: string): Cookies {
