@@ -93,8 +93,10 @@ export class BrowserRuntime implements DesktopRuntime {
 
   async registerLinkHandler(scheme: string): Promise<void> {
     if (this.#headless) return
+    const { applicationFolder, environment } = this.#options
     const command = [process.execPath, process.argv[1] ?? '']
-    await registerLinkHandler(scheme, command, this.#options.environment)
+    const icon = join(applicationFolder, 'assets', 'icon.png')
+    await registerLinkHandler({ scheme, command, icon }, environment)
   }
 
   on<Event extends keyof RuntimeEvents>(event: Event, listener: RuntimeEvents[Event]): () => void {

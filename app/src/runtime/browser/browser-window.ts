@@ -43,15 +43,11 @@ export class BrowserWindow implements RuntimeWindow {
     this.#parts = parts
     this.#browser = parts.launch(firstWindow(parts.settings))
     this.#page = this.#browser.then((browser) => this.#open(browser))
+    this.#page.catch((error) => this.#fail(error))
     this.ended = this.#browser
       .then((browser) => browser.ended)
-      .catch((error) => {
-        console.error(`The browser could not be started: ${error.message}`)
-        process.exitCode = 1
-      })
+      .catch(() => {})
       .then(() => this.#close())
-    // Whoever waits for the page hears of the failure; nobody else needs to.
-    this.#page.catch(() => {})
   }
 
   async loadUrl(url: string): Promise<void> {
@@ -226,6 +222,17 @@ export class BrowserWindow implements RuntimeWindow {
     this.#page.then(action).catch((error) => {
       if (!this.#destroyed) console.error(error.message)
     })
+  }
+
+  async #fail(error: Error): Promise<void> {
+    if (this.#destroyed) return
+    const messages = await this.#browser.then(
+      (browser) => browser.lastMessages,
+      () => [],
+    )
+    console.error(['The browser could not show the window.', error.message, ...messages].join('\n'))
+    process.exitCode = 1
+    this.#end()
   }
 
   #end(): void {

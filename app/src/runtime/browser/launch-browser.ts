@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { Readable, Writable } from 'node:stream'
+import { APPLICATION_ID } from './application-id'
 import { DevtoolsConnection } from './devtools-connection'
 
 export interface BrowserSettings {
@@ -16,6 +17,8 @@ export interface BrowserSettings {
 export interface Browser {
   readonly connection: DevtoolsConnection
   readonly ended: Promise<void>
+  /** What it complained about, should it fail. */
+  readonly lastMessages: readonly string[]
   /** Ends it without asking its pages, but in time to store what they keep. */
   end(): void
 }
@@ -27,6 +30,7 @@ export interface FirstWindow {
 }
 
 const END_TIMEOUT_MS = 5000
+const KEPT_MESSAGES = 5
 
 const QUIET_ARGUMENTS = [
   '--no-first-run',
@@ -62,7 +66,7 @@ export function launchBrowser(
       `--app=${window.address}`,
     ],
     {
-      stdio: ['ignore', 'ignore', settings.debugPort ? 'pipe' : 'ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       // A group of its own: Ctrl+C in the terminal is the application's to handle.
       detached: process.platform !== 'win32',
     },
@@ -72,7 +76,13 @@ export function launchBrowser(
     child.once('exit', () => resolve())
   })
   const [, , messages, output, input] = child.stdio
-  if (messages) tellDebugAddress(messages)
+  const lastMessages: string[] = []
+  createInterface(messages as Readable).on('line', (line) => {
+    // The one line of many that a test driver waits for.
+    if (line.startsWith('DevTools listening on')) console.error(line)
+    lastMessages.push(line)
+    if (lastMessages.length > KEPT_MESSAGES) lastMessages.shift()
+  })
   const connection = new DevtoolsConnection(output as Writable, input as Readable)
   const end = () => {
     const kill = () => child.kill('SIGKILL')
@@ -80,18 +90,13 @@ export function launchBrowser(
     connection.session().send('Browser.close').catch(kill)
     ended.finally(() => clearTimeout(timer)).catch(() => {})
   }
-  return { connection, ended, end }
-}
-
-/** The one line of the browser's many messages that a test driver waits for. */
-function tellDebugAddress(messages: Readable): void {
-  createInterface(messages).on('line', (line) => {
-    if (line.startsWith('DevTools listening on')) console.error(line)
-  })
+  return { connection, ended, end, lastMessages }
 }
 
 function modeArguments({ headless, debugPort }: BrowserSettings): string[] {
   return [
+    // The desktop then shows the application's icon and not the browser's.
+    `--class=${APPLICATION_ID}`,
     // Without a graphics card the layer editor still needs WebGL.
     '--enable-unsafe-swiftshader',
     // The browser refuses to run as root in its sandbox.

@@ -1,24 +1,31 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { APPLICATION_ID } from './application-id'
 import { runProgram } from './run-program'
 
-const DESKTOP_FILE = 'orvanta-ai.desktop'
+const DESKTOP_FILE = `${APPLICATION_ID}.desktop`
 
-/** Makes the system open the scheme's links with the command; it gets the link as last argument. */
+export interface LinkHandler {
+  readonly scheme: string
+  /** Gets the link as its last argument. */
+  readonly command: readonly string[]
+  readonly icon: string
+}
+
+/** Makes the system open the scheme's links with the command. */
 export async function registerLinkHandler(
-  scheme: string,
-  command: readonly string[],
+  handler: LinkHandler,
   environment: NodeJS.ProcessEnv,
 ): Promise<void> {
-  if (process.platform === 'linux') await registerDesktopFile(scheme, command, environment)
+  const { scheme, command } = handler
+  if (process.platform === 'linux') await registerDesktopFile(handler, environment)
   else if (process.platform === 'win32') await registerRegistryKeys(scheme, command)
   else console.log(`Links to ${scheme}: are not registered on this system.`)
 }
 
 async function registerDesktopFile(
-  scheme: string,
-  command: readonly string[],
+  { scheme, command, icon }: LinkHandler,
   environment: NodeJS.ProcessEnv,
 ): Promise<void> {
   const data = environment.XDG_DATA_HOME || join(homedir(), '.local', 'share')
@@ -28,6 +35,8 @@ async function registerDesktopFile(
     '[Desktop Entry]',
     'Type=Application',
     'Name=OrvantaAI',
+    `Icon=${icon}`,
+    `StartupWMClass=${APPLICATION_ID}`,
     `Exec=${command.map(quoteForDesktopFile).join(' ')} %u`,
     'NoDisplay=true',
     `MimeType=${type};`,
@@ -38,7 +47,7 @@ async function registerDesktopFile(
   await mkdir(join(data, 'applications'), { recursive: true })
   await writeFile(file, entry)
   const result = await runProgram('xdg-mime', ['default', DESKTOP_FILE, type], {
-    environment: environment,
+    environment,
   })
   if (result?.code !== 0) {
     console.error(
