@@ -43,7 +43,7 @@ export function isUsableImageModelProfile(profile: ImageModelProfile): boolean {
 }
 
 /** A model on this machine needs no key. */
-export function isLoopbackHttpUrl(text: string): boolean {
+function isLoopbackHttpUrl(text: string): boolean {
   if (!URL.canParse(text)) return false
   const { protocol, hostname } = new URL(text)
   return protocol === 'http:' && ['127.0.0.1', 'localhost', '[::1]'].includes(hostname)

@@ -9,8 +9,8 @@ import {
 import { useImageModelProfiles } from './use-image-model-profiles'
 
 /** The stored choice and what can be chosen; a choice that can't be used any more is given up. */
-export function useModelChoice(initial: () => ModelChoice = readModelChoice) {
-  const [chosen, setChosen] = useState(initial)
+export function useModelChoice() {
+  const [chosen, setChosen] = useState(readModelChoice)
   const { data } = useImageModelProfiles()
   const choice = data ? usableModelChoice(chosen, data.profiles) : chosen
 
