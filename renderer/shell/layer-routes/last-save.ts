@@ -5,9 +5,13 @@ const LIMIT_MS = 10_000
 
 /**
  * Lets an editor that has ended finish its last save, within limits: until then the window stays open
- * and nobody reads the document anew.
+ * and nobody reads the document anew. `closing`: the window is about to close already.
  */
-export function keepLastSave(queries: QueryClient, save: Promise<unknown>): void {
+export function keepLastSave(
+  queries: QueryClient,
+  save: Promise<unknown>,
+  closing?: BeforeUnloadEvent,
+): void {
   const saved = Promise.allSettled([save, queries.getQueryData(LAST_SAVE_KEY)])
   const limit = new Promise((resolve) => setTimeout(resolve, LIMIT_MS))
   const done = Promise.race([saved, limit])
@@ -17,6 +21,7 @@ export function keepLastSave(queries: QueryClient, save: Promise<unknown>): void
     event.preventDefault()
     void lastSaveDone(queries).then(() => window.close())
   }
+  if (closing) stayOpen(closing)
   window.addEventListener('beforeunload', stayOpen)
   void done.then(() => window.removeEventListener('beforeunload', stayOpen))
 }

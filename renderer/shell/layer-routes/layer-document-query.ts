@@ -1,5 +1,5 @@
 import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
-import type { LayerDocument } from '../../../contract/layer-editor'
+import { useEffect } from 'react'
 import { getLayerDocument, type LayerDocumentAnswer } from '../layer-host/layer-documents'
 import { lastSaveDone } from './last-save'
 
@@ -10,7 +10,7 @@ const layerDocumentKey = (documentId: string) => ['layer-document', documentId]
 /** The document as the service has it; one that was opened a moment ago is not read again. */
 export function useLayerDocument(documentId: string) {
   const queries = useQueryClient()
-  return useQuery({
+  const query = useQuery({
     queryKey: layerDocumentKey(documentId),
     queryFn: async () => {
       await lastSaveDone(queries)
@@ -18,13 +18,15 @@ export function useLayerDocument(documentId: string) {
     },
     staleTime: FRESH_MS,
   })
+  const { isFetching } = query
+  useEffect(() => {
+    if (isFetching) return
+    // An editor saves what it changes by itself: whoever shows the document next must read it again.
+    void queries.invalidateQueries({ queryKey: layerDocumentKey(documentId), refetchType: 'none' })
+  }, [queries, documentId, isFetching])
+  return query
 }
 
 export function storeLayerDocument(queries: QueryClient, answer: LayerDocumentAnswer): void {
   queries.setQueryData(layerDocumentKey(answer.document.id), answer)
-}
-
-/** An editor saves by itself: whoever shows the document after it must read it again. */
-export function outdateLayerDocument(queries: QueryClient, { id }: LayerDocument): void {
-  void queries.invalidateQueries({ queryKey: layerDocumentKey(id), refetchType: 'none' })
 }

@@ -9,7 +9,6 @@ import { resolveLayerAssetUrl } from '../layer-host/layer-assets'
 import { useCurrentUser } from '../routes/current-user'
 import { avatarImageUrl } from '../static-images/picture-url'
 import { keepLastSave } from './last-save'
-import { outdateLayerDocument } from './layer-document-query'
 import './layer-editor-view.css'
 import { LayerLoadingShell } from './layer-loading-shell'
 import { ReviewControlsGuide } from './review-controls-guide'
@@ -33,7 +32,6 @@ export function LayerEditorView({
   const [error, setError] = useState<string>()
 
   const start = useEffectEvent((element: HTMLElement) => {
-    outdateLayerDocument(queries, document)
     return startLayerEditor(element, {
       document,
       currentUser: user
@@ -49,14 +47,13 @@ export function LayerEditorView({
   })
   useEffect(() => {
     const endEditor = start(host.current!)
-    const end = () => {
+    const end = (closing?: BeforeUnloadEvent) => {
       const save = endEditor()
-      if (save) keepLastSave(queries, save)
+      if (save) keepLastSave(queries, save, closing)
     }
-    // Capturing: a last save that begins here still hears of this same closing and holds it.
-    window.addEventListener('beforeunload', end, { capture: true })
+    window.addEventListener('beforeunload', end)
     return () => {
-      window.removeEventListener('beforeunload', end, { capture: true })
+      window.removeEventListener('beforeunload', end)
       end()
     }
   }, [queries])

@@ -1,0 +1,154 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { FontManifest, LayerFont } from '../contract/layer-editor'
+import { type ApplicationWithService, launchWithService } from './with-service'
+
+const DOCUMENTS = '/api/v2/layer-documents'
+const DOCUMENT = '/api/v2/layer-documents/:id'
+const PICTURE = '/api/v2/layer-assets/:id/content'
+
+let running: ApplicationWithService
+let page: Page
+let projectId: string
+
+beforeAll(async () => {
+  running = await launchWithService()
+  page = running.application.page
+})
+afterAll(() => running?.close())
+
+beforeEach(async () => {
+  const { control } = running.service
+  projectId = control.seedProject({ state: 'delivered' }).project!.id
+  control.clearRequests()
+  await openProject()
+})
+
+async function openProject(): Promise<void> {
+  await page.goto(new URL(`/agent?project_id=${projectId}`, page.url()).href)
+  await editButton().waitFor()
+}
+
+const editButton = () => page.getByRole('button', { name: '图层编辑' })
+const layer = (action: '隐藏' | '显示', name = '文字图层') =>
+  page.getByRole('button', { name: `${action}“${name}”` })
+const resize = (width: number) => page.setViewportSize({ width, height: 900 })
+
+async function openEditor(): Promise<void> {
+  await editButton().click()
+  await layer('隐藏').waitFor()
+}
+
+function received(method: string, path: string) {
+  return running.service.control.requests({ method, path })
+}
+
+test('a delivered picture opens in its one document; Back leads to the project', async () => {
+  running.service.control.failNext({ method: 'POST', path: DOCUMENTS, status: 500 })
+  await editButton().click()
+  await page.getByRole('alert').getByText('服务暂时不可用，请稍后重试。').waitFor()
+  await page.getByRole('button', { name: '返回', exact: true }).click()
+
+  await openEditor()
+  const keys = received('POST', DOCUMENTS).map(({ headers }) => headers['idempotency-key'])
+  expect(keys).toEqual([expect.stringMatching(/^layer-entry:[0-9a-f-]{36}$/), keys[0]])
+  expect(received('GET', DOCUMENT)).toHaveLength(0)
+
+  await page.reload()
+  await layer('隐藏').waitFor()
+  expect(received('GET', DOCUMENT)).toHaveLength(1)
+  await page.goBack()
+  await editButton().waitFor()
+  expect(page.url()).toContain(`/agent?project_id=${projectId}`)
+})
+
+test('an editor that is left while it loads opens no picture; a later one closes its own', async () => {
+  const pictures = await page.evaluateHandle(() => {
+    const { createObjectURL, revokeObjectURL } = URL
+    const counts = { opened: 0, closed: 0 }
+    URL.createObjectURL = (picture) => {
+      counts.opened += 1
+      return createObjectURL(picture)
+    }
+    URL.revokeObjectURL = (url) => {
+      counts.closed += 1
+      revokeObjectURL(url)
+    }
+    return counts
+  })
+  const release = running.service.control.holdNext({ path: PICTURE })
+  await editButton().click()
+  await page.getByText('正在加载图片与字体目录…').waitFor()
+  await page.getByRole('button', { name: '返回', exact: true }).click()
+  await editButton().waitFor()
+  release()
+
+  await openEditor()
+  expect(await pictures.jsonValue()).toEqual({ opened: 1, closed: 0 })
+  await page.getByRole('button', { name: '返回项目' }).click()
+  await editButton().waitFor()
+  expect(await pictures.jsonValue()).toEqual({ opened: 1, closed: 1 })
+})
+
+test('a narrow window shows the document, and a wide one the editor with all edits', async () => {
+  await openEditor()
+  const release = running.service.control.holdNext({ method: 'PATCH', path: DOCUMENT })
+  await layer('隐藏').click()
+  await layer('隐藏', '用户图层').click()
+  await resize(767)
+  await page.getByText('正在载入图层文档…').waitFor()
+  release()
+  await page.getByText('当前状态：ready').waitFor()
+
+  await resize(1440)
+  await layer('显示', '用户图层').waitFor()
+  await layer('显示').click()
+  await expect.poll(() => received('PATCH', DOCUMENT).length).toBe(3)
+  expect(await page.getByRole('alert').count()).toBe(0)
+})
+
+test('a network that goes and comes leaves the editor as it is', async () => {
+  await openEditor()
+  const editor = await page.locator('.layer-editor-canvas').elementHandle()
+  running.service.control.clearRequests()
+  await page.context().setOffline(true)
+  await page.context().setOffline(false)
+  await layer('隐藏').click()
+  await expect.poll(() => received('PATCH', DOCUMENT).length).toBe(1)
+  expect(await editor?.evaluate((element) => element.isConnected)).toBe(true)
+  expect(received('GET', DOCUMENT)).toHaveLength(0)
+})
+
+test('a font reaches the editor only with the digest of the manifest', async () => {
+  const read = (change: object) =>
+    page.evaluate(async (change) => {
+      const { api, fonts } = window.orvantaDesktop!
+      const { body } = await api.request({ path: '/api/v2/layer-fonts/manifest' })
+      const [{ id, sources }] = (body as { data: FontManifest }).data.fonts as [LayerFont]
+      const { url, byte_length, sha256 } = sources[0]!
+      const font = { id, url, byteLength: byte_length, sha256, ...change }
+      const bytes = await fonts.readLayerFont(font)
+      return bytes.byteLength === byte_length
+    }, change)
+  expect(await read({})).toBe(true)
+  await expect(read({ sha256: 'a'.repeat(64) })).rejects.toThrow('checksum does not match')
+})
+
+test('closing the window keeps the last edit', async () => {
+  await openEditor()
+  const release = running.service.control.holdNext({ method: 'PATCH', path: DOCUMENT })
+  await layer('隐藏').click()
+  await layer('隐藏', '用户图层').click()
+  const session = await page.context().newCDPSession(page)
+  await session.send('Page.close')
+  expect(await page.evaluate(() => document.title)).toBe('OrvantaAI')
+
+  release()
+  expect(await running.application.ended()).toBe(0)
+  const last = received('PATCH', DOCUMENT).at(-1)?.body as { document: { nodes: object[] } }
+  expect(last.document.nodes).toMatchObject([
+    { visible: true },
+    { visible: false },
+    { visible: false },
+  ])
+})
