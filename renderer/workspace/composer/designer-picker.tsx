@@ -110,7 +110,7 @@ function DesignerSearch({
           <li key={designer.id}>
             <button
               type="button"
-              className="designer-row"
+              className="designer-choice"
               aria-pressed={designer.id === selected?.id}
               onClick={() => onSelect(designer.id)}
             >
