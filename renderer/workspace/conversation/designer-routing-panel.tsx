@@ -35,7 +35,7 @@ export function DesignerRoutingPanel(props: DesignerRoutingPanelProps) {
           manual={false}
           content={`您的需求描述已非常完整，完整度 ${score ?? 0}% / 阈值 ${threshold ?? 85}%，直接进入设计。`}
         />
-        <div className="agent-card-actions routing-direct">
+        <div className="agent-card-actions">
           <Button
             kind="flame"
             size="main"

@@ -4,8 +4,8 @@ import './conversation-row.css'
 interface DesignerRowProps {
   avatar: ReactNode
   className?: string
-  /** Speech stands on the paper; what the user can act on is a card. */
-  look?: 'speech' | 'card'
+  /** Speech stands on the paper; what the user can act on is a card, some of them in sections. */
+  look?: 'speech' | 'card' | 'sections' | 'cards'
   bubbleClassName?: string
   children: ReactNode
 }

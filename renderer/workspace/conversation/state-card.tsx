@@ -19,13 +19,16 @@ export function StateCard({ avatar, className = '', trouble, title, children }: 
     <DesignerRow
       avatar={avatar}
       className={trouble ? `error-row ${className}` : className}
-      bubbleClassName={`agent-state-card ${trouble ? 'error-bubble' : ''}`}
+      look="sections"
+      bubbleClassName={trouble ? 'error-bubble' : ''}
     >
-      <h3>
-        {trouble && <Icon of={CircleAlert} size="small" />}
-        {title}
-      </h3>
-      {children}
+      <div className="agent-state-card">
+        <h3>
+          {trouble && <Icon of={CircleAlert} size="small" />}
+          {title}
+        </h3>
+        {children}
+      </div>
     </DesignerRow>
   )
 }

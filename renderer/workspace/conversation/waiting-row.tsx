@@ -41,6 +41,7 @@ export function WaitingRow(props: WaitingRowProps) {
     <DesignerRow
       avatar={avatar}
       className={`waiting-row ${workflow ? 'workflow-runtime-row' : ''}`}
+      look="sections"
       bubbleClassName={`waiting-bubble ${interrupted ? 'is-interrupted' : ''}`}
     >
       <header>

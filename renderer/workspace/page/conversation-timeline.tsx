@@ -3,6 +3,7 @@ import { useCurrentUser } from '../../shell/routes/current-user'
 import { visibleMessages } from '../controller/select-conversation'
 import { localConversation, shownDesigner } from '../controller/select-project'
 import { useWorkspace } from '../controller/use-workspace'
+import type { RuntimeMessage, WorkspaceState } from '../controller/workspace-state'
 import { AgentMessage, type AgentMessageProps } from '../conversation/agent-message'
 import {
   buildConversationTimeline,
@@ -56,7 +57,7 @@ function TimelineRow({ entry, assetsOf, ...people }: TimelineRowProps) {
 
 function useTimeline(): TimelineEntry[] {
   const messages = useWorkspace(visibleMessages)
-  const runtimeMessages = useWorkspace((state) => localConversation(state).runtimeMessages)
+  const localMessages = useWorkspace(shownLocalMessages)
   const project = useWorkspace((state) => state.runtime.project)
   const localImages = useWorkspace((state) => state.localImages)
   const localJobs = useWorkspace((state) => state.localJobs)
@@ -69,9 +70,16 @@ function useTimeline(): TimelineEntry[] {
     [variants, localImages, localJobs, apiBaseUrl],
   )
   return useMemo(
-    () => buildConversationTimeline(messages, runtimeMessages, direction, groups),
-    [messages, runtimeMessages, direction, groups],
+    () => buildConversationTimeline(messages, localMessages, direction, groups),
+    [messages, localMessages, direction, groups],
   )
+}
+
+/** A brief that was refused stands before the designer's reason. */
+function shownLocalMessages(state: WorkspaceState): readonly RuntimeMessage[] {
+  const { pendingMessage, runtimeMessages } = localConversation(state)
+  if (state.projectId || !pendingMessage) return runtimeMessages
+  return [pendingMessage, ...runtimeMessages]
 }
 
 const NO_ASSETS: readonly ProjectAsset[] = []

@@ -35,6 +35,7 @@ export function DeliveryRow({ group, ...people }: DeliveryRowProps) {
       <DesignerRow
         avatar={<ShownDesignerAvatar />}
         className="final-message"
+        look="sections"
         bubbleClassName="delivery-bubble"
       >
         <AgentDeliveryCard

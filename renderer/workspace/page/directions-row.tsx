@@ -30,6 +30,7 @@ export function DirectionsRow() {
     <DesignerRow
       avatar={<ShownDesignerAvatar />}
       className="direction-message"
+      look="cards"
       bubbleClassName="directions-bubble"
     >
       {project.directions?.map((direction) => (

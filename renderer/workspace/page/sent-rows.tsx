@@ -15,6 +15,7 @@ import { ShownDesignerAvatar } from './shown-designer-avatar'
 /** What the user has just asked for, and that it is being worked on. */
 export function SentRows() {
   const { regenerationMarker, pendingMessage, waitingMessage } = useWorkspace(localConversation)
+  const inProject = useWorkspace((state) => state.projectId !== '')
   const workShows = useWorkspace(showsWork)
   const submitting = useWorkspace((state) => isUnderWay(state, 'submitBrief'))
   const designer = useWorkspace(shownDesigner)
@@ -32,7 +33,7 @@ export function SentRows() {
           waiting={regenerating && !workShows}
         />
       )}
-      {pendingMessage && <AgentMessage {...people} {...pendingMessage} />}
+      {inProject && pendingMessage && <AgentMessage {...people} {...pendingMessage} />}
       {waitingMessage && !regenerating && !workShows && (
         <WaitingRow
           key={waitingMessage.id}
