@@ -1,4 +1,7 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
+import type { UpdateRecoveryState } from '../contract/updates'
 import { type ApplicationWithService, launchWithService } from './with-service'
 
 let running: ApplicationWithService
@@ -43,4 +46,35 @@ test('a required update covers the page and leaves only the update and the way o
     .click()
     .catch(() => {})
   expect(await application.ended()).toBe(0)
+})
+
+test('a half-written brief is there again after the restart into an update', async () => {
+  running = await launchWithService()
+  const { application, service } = running
+  const { project } = service.control.seedProject({ state: 'questions' })
+  const composer = () => application.page.locator('.agent-composer textarea')
+  const { appVersion } = await application.page.evaluate(() =>
+    window.orvantaDesktop!.getEnvironment(),
+  )
+
+  // The test asks for the page's state in place of the updater, which this runtime lacks.
+  const asked = await application.page.evaluateHandle(() => {
+    const asked: { prepare?: () => unknown } = {}
+    window.orvantaDesktop!.updates.onPrepareInstall = (prepare) => {
+      asked.prepare = prepare
+      return () => {}
+    }
+    return asked
+  })
+  await application.page.getByRole('link', { name: /等待补充信息$/ }).click()
+  await composer().fill('墙面再亮一些，标题')
+  const recovery = (await asked.evaluate(({ prepare }) => prepare!())) as UpdateRecoveryState
+  expect(recovery.path).toBe(`/agent?project_id=${project.id}`)
+
+  await application.page.evaluate(() => localStorage.clear())
+  const pendingInstall = { targetVersion: appVersion, resumePath: recovery.path, recovery }
+  const state = JSON.stringify({ pendingInstall })
+  writeFileSync(join(application.userData, 'desktop-update-state.json'), state)
+  await application.restart()
+  await expect.poll(() => composer().inputValue()).toBe('墙面再亮一些，标题')
 })

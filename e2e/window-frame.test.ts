@@ -40,3 +40,19 @@ test('a project is renamed in its row', async () => {
   await edit().waitFor()
   expect(sent()).toHaveLength(2)
 })
+
+test('Back leads out of the layer editor, past the address that opened the picture', async () => {
+  const { project } = running.service.control.seedProject({ state: 'delivered' })
+  await page.goto(new URL('/models', page.url()).href)
+  await page.getByRole('link', { name: /已交付$/ }).click()
+  await page.getByRole('button', { name: '图层编辑' }).click()
+  await page.waitForURL(/\/agent\/layer-editor\/(?!open)/)
+  // A wide window belongs to the editor alone.
+  await page.setViewportSize({ width: 760, height: 700 })
+
+  const back = page.getByRole('button', { name: '返回', exact: true })
+  await back.click()
+  await page.waitForURL(`**/agent?project_id=${project.id}`)
+  await back.click()
+  await page.waitForURL('**/models')
+})
