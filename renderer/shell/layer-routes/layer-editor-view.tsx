@@ -57,6 +57,15 @@ export function LayerEditorView({
       end()
     }
   }, [queries])
+  const onPageShow = useEffectEvent((event: PageTransitionEvent) => {
+    // The browser brings the page back as it was left: with an editor that has ended.
+    if (event.persisted) onRetry()
+  })
+  useEffect(() => {
+    const listener = (event: PageTransitionEvent) => onPageShow(event)
+    window.addEventListener('pageshow', listener)
+    return () => window.removeEventListener('pageshow', listener)
+  }, [])
 
   return (
     <>
