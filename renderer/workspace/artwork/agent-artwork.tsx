@@ -11,7 +11,7 @@ import { useArtworkZoom } from './use-artwork-zoom'
 const NARROW_PX = 460
 const SIDE_GAPS_PX = 52
 
-export interface AgentArtworkProps extends ArtworkActions {
+interface AgentArtworkProps extends ArtworkActions {
   images: readonly DeliveredImage[]
   selected: DeliveredImage
   onSelect: (image: DeliveredImage) => void

@@ -10,7 +10,7 @@ import './designer-routing-panel.css'
 import { DirectGenerationSummary } from './direct-generation-summary'
 import { FoldedText } from './folded-text'
 
-export interface DesignerRoutingPanelProps {
+interface DesignerRoutingPanelProps {
   evaluation: RoutingEvaluation
   apiBaseUrl: string
   /** Further wishes for another evaluation. */

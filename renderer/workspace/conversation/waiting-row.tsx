@@ -10,7 +10,7 @@ import './waiting-row.css'
 
 const CANCEL_OFFERED_AFTER_S = 120
 
-export interface WaitingRowProps {
+interface WaitingRowProps {
   avatar: ReactNode
   title: string
   detail?: string

@@ -9,7 +9,7 @@ import { parseServerTime } from '../records/parse-server-time'
 import './local-job-card.css'
 import { localJobSummary } from './local-job-summary'
 
-export type LocalJobAction = 'resume' | 'retry' | 'cancel'
+type LocalJobAction = 'resume' | 'retry' | 'cancel'
 
 interface LocalJobCardProps {
   job: LocalImageJob
