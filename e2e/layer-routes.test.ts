@@ -107,6 +107,14 @@ test('a narrow window shows the document, and a wide one the editor with all edi
   expect(await page.getByRole('alert').count()).toBe(0)
 })
 
+test('a page that the browser brings back runs an editor again', async () => {
+  await openEditor()
+  await page.goto(new URL('/models', page.url()).href)
+  await page.evaluate(() => void setTimeout(() => history.back()))
+  await layer('隐藏').click()
+  await layer('显示').waitFor()
+})
+
 test('a network that goes and comes leaves the editor as it is', async () => {
   await openEditor()
   const editor = await page.locator('.layer-editor-canvas').elementHandle()
@@ -117,6 +125,71 @@ test('a network that goes and comes leaves the editor as it is', async () => {
   await expect.poll(() => received('PATCH', DOCUMENT).length).toBe(1)
   expect(await editor?.evaluate((element) => element.isConnected)).toBe(true)
   expect(received('GET', DOCUMENT)).toHaveLength(0)
+})
+
+test('a picture made on this machine reaches the service once', async () => {
+  const source = await page.evaluate(
+    async ([baseUrl, projectId]) => {
+      const { models, images } = window.orvantaDesktop!
+      const model = { name: '工作室', baseUrl, modelId: 'poster-image-1', enabled: true }
+      const { id: profileId } = await models.saveImageModelProfile(model)
+      const { items } = await images.generateLocal({ projectId, profileId, prompts: ['礼盒'] })
+      return items[0]!.id
+    },
+    [running.service.apiUrl, projectId] as const,
+  )
+  for (const entry of ['first', 'second']) {
+    const query = new URLSearchParams({ kind: 'local', source, project: projectId, entry })
+    await page.goto(new URL(`/agent/layer-editor/open?${query}`, page.url()).href)
+    await layer('隐藏').waitFor()
+  }
+  expect(received('POST', '/api/projects/:id/assets')).toHaveLength(1)
+  const [, opened] = received('POST', DOCUMENTS)
+  expect(opened?.body).toMatchObject({ source: { kind: 'asset' } })
+})
+
+test('a new layer project begins with a picture and opens it from then on', async () => {
+  const path = await page.evaluate(async () => {
+    const headers = { 'Idempotency-Key': crypto.randomUUID() }
+    const request = { path: '/api/v2/layer-projects', method: 'POST', headers, body: {} }
+    const { body } = await window.orvantaDesktop!.api.request(request)
+    const { data } = body as { data: { project: { id: string } } }
+    return `/agent/layer-editor/project/${data.project.id}`
+  })
+  await page.goto(new URL(path, page.url()).href)
+  const file = { name: '礼盒.png', mimeType: 'image/png', buffer: await page.screenshot() }
+  await page.getByLabel('选择图层编辑图片').setInputFiles(file)
+  await layer('隐藏').waitFor()
+  const opened = page.url()
+
+  await page.goto(new URL(path, page.url()).href)
+  await layer('隐藏').waitFor()
+  expect(page.url()).toBe(opened)
+})
+
+test('the guide to the review filters comes once, as soon as the editor has them', async () => {
+  const showFilters = () =>
+    page.locator('.layer-editor').evaluate((editor) =>
+      editor.insertAdjacentHTML(
+        'beforeend',
+        `<div data-ready="1"></div><div data-review-guide-ready="true">
+          <label class="layer-tree-review-filter">只看待校对</label>
+          <label class="layer-tree-review-filter">位置框</label></div>`,
+      ),
+    )
+  await openEditor()
+  await showFilters()
+  await page.getByRole('dialog', { name: '筛选待校对文字' }).getByText('下一步').click()
+  const last = page.getByRole('dialog', { name: '显示或隐藏位置框' })
+  await last.waitFor()
+  await page.keyboard.press('Escape')
+  expect(await last.count()).toBe(0)
+
+  await page.reload()
+  await layer('隐藏').waitFor()
+  await showFilters()
+  await page.waitForTimeout(100)
+  expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
 test('a font reaches the editor only with the digest of the manifest', async () => {
