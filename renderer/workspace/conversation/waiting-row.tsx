@@ -83,7 +83,10 @@ export function WaitingRow(props: WaitingRowProps) {
 function WaitingDetails(props: WaitingRowProps & { id: string; elapsed: number }) {
   const { title, detail, progress, workflow } = props
   const details = useRef<HTMLDivElement>(null)
-  useEffect(() => details.current?.scrollIntoView({ block: 'nearest' }), [])
+  useEffect(() => {
+    // Browsers may answer with a promise, which React would take for the effect's clean-up.
+    details.current?.scrollIntoView({ block: 'nearest' })
+  }, [])
   const interrupted = workflow?.interrupted === true
   return (
     <div ref={details} id={props.id} className="waiting-details">
