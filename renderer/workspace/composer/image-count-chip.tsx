@@ -77,7 +77,7 @@ function ImageCountForm({ count }: { count: ImageSpecControlCount }) {
         id="agent-target-count-auto"
         size="compact"
         checked={count.value === 'auto'}
-        disabled={count.disabled || count.pending}
+        disabled={count.disabled}
         onChange={(event) => count.onAutoChange(event.target.checked)}
       >
         自动

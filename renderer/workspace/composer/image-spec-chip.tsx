@@ -69,8 +69,8 @@ interface ImageSpecFormProps {
 
 function ImageSpecForm({ image, onClose, onUnsupported4k }: ImageSpecFormProps) {
   const form = useFocusOnOpen('[aria-checked="true"]')
+  const { disabled = false } = image
   const { imageResolutionTier, imageAspectRatio } = image.spec
-  const fixed = Boolean(image.disabled || image.pending)
 
   function chooseTier(tier: ImageResolutionTier) {
     if (tier === '4K' && !image.supports4k && onUnsupported4k) {
@@ -81,7 +81,7 @@ function ImageSpecForm({ image, onClose, onUnsupported4k }: ImageSpecFormProps) 
     }
   }
 
-  const automatic = fixed || imageAspectRatio === 'auto'
+  const fixedSize = disabled || imageAspectRatio === 'auto'
   return (
     <div ref={form} className="image-spec-form">
       <h3>分辨率</h3>
@@ -90,7 +90,7 @@ function ImageSpecForm({ image, onClose, onUnsupported4k }: ImageSpecFormProps) 
         options={IMAGE_RESOLUTION_TIERS.map((tier) => ({
           value: tier,
           label: tier,
-          disabled: fixed,
+          disabled,
         }))}
         value={imageResolutionTier}
         onChange={chooseTier}
@@ -104,7 +104,7 @@ function ImageSpecForm({ image, onClose, onUnsupported4k }: ImageSpecFormProps) 
             type="button"
             role="radio"
             aria-checked={value === imageAspectRatio}
-            disabled={fixed}
+            disabled={disabled}
             onClick={() => image.onAspectRatioChange(value)}
           >
             <span className={`image-ratio ratio-${value.replace(':', '-')}`} />
@@ -118,7 +118,7 @@ function ImageSpecForm({ image, onClose, onUnsupported4k }: ImageSpecFormProps) 
           caption="W"
           label="图片宽度"
           value={image.widthInput}
-          disabled={automatic}
+          disabled={fixedSize}
           onChange={image.onWidthChange}
           onCommit={image.onCommit}
         />
@@ -127,7 +127,7 @@ function ImageSpecForm({ image, onClose, onUnsupported4k }: ImageSpecFormProps) 
           caption="H"
           label="图片高度"
           value={image.heightInput}
-          disabled={automatic}
+          disabled={fixedSize}
           onChange={image.onHeightChange}
           onCommit={image.onCommit}
         />

@@ -16,8 +16,6 @@ export interface ImageSpecControlImage {
   widthInput: string
   heightInput: string
   disabled?: boolean
-  /** A change is on its way to the service. */
-  pending?: boolean
   supports4k: boolean
   onResolutionChange: (tier: ImageResolutionTier) => void
   onAspectRatioChange: (ratio: ImageAspectRatio) => void
@@ -35,7 +33,6 @@ export interface ImageSpecControlCount {
   disabled?: boolean
   /** The prompts stand, and with them the count. */
   locked?: boolean
-  pending?: boolean
   onChange: (count: number) => void
   /** The slider was let go. */
   onCommit: (count: number) => void

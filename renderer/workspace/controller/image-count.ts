@@ -37,17 +37,26 @@ export function commitImageCount(workspace: Workspace, wanted: ImageCount): void
   if (!isUnderWay(state, 'patchImageCount')) void saveImageCount(workspace, project.id, count)
 }
 
-function saveImageCount(workspace: Workspace, projectId: string, count: ImageCount): Promise<void> {
-  return whileUnderWay(workspace, 'patchImageCount', projectId, async () => {
+async function saveImageCount(
+  workspace: Workspace,
+  projectId: string,
+  count: ImageCount,
+): Promise<void> {
+  const { store } = workspace
+  let chosen = count
+  await whileUnderWay(workspace, 'patchImageCount', projectId, async () => {
     try {
       const { project } = await patchImageCount(projectId, count)
+      chosen = store.getState().imageCount
       acceptProject(workspace, project)
     } catch (error) {
-      const { project } = workspace.store.getState().runtime
-      if (project?.id === projectId) {
-        workspace.store.setState(shownImageCount(project.target_image_count))
-      }
+      const { project } = store.getState().runtime
+      if (project?.id === projectId) store.setState(shownImageCount(project.target_image_count))
       showFailure(workspace, error)
     }
   })
+  // The user may have gone on choosing meanwhile.
+  if (chosen !== count && store.getState().projectId === projectId) {
+    commitImageCount(workspace, chosen)
+  }
 }

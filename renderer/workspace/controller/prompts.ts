@@ -4,6 +4,7 @@ import type { ImagePlan } from '../records/image-plan'
 import type { Project } from '../records/project'
 import { patchPlanPrompts } from '../records/workspace-api'
 import { acceptProject, refetchRuntime } from './answers'
+import { changeManifest } from './change-manifest'
 import { showFailure, showNotice } from './notices'
 import { initialPromptDrafts, storedPrompts } from './plan-prompts'
 import { whileUnderWay } from './requests'
@@ -95,7 +96,11 @@ export async function savePlanPrompts(
   const base = state.promptEditBase ?? { manifestSha: project.generation_manifest?.sha256 }
   await whileUnderWay(workspace, 'savePlanPrompts', project.id, async () => {
     try {
-      const answer = await patchPlanPrompts(project.id, direction.id, prompts, base.manifestSha)
+      const answer = await changeManifest(workspace, () => {
+        // A change of size that was still under way has moved it.
+        const { manifestSha } = workspace.store.getState().promptEditBase ?? base
+        return patchPlanPrompts(project.id, direction.id, prompts, manifestSha)
+      })
       acceptProject(workspace, answer.project)
       settlePrompts(
         workspace,

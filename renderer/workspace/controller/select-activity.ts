@@ -5,8 +5,11 @@ import { isLocalBusy } from './select-local-images'
 import { isProjectAwaited, isRetired } from './select-project'
 import type { RequestKind, WorkspaceState } from './workspace-state'
 
-// They leave the project as it is, so the page stays open for other work meanwhile.
+// The page stays open for other work meanwhile. Whatever needs the new specification waits for it:
+// a field that is left by a press on "generate" must not lock the button under that press.
 const BACKGROUND_REQUESTS: readonly RequestKind[] = [
+  'patchImageSpec',
+  'patchImageCount',
   'cancelWorkflowJob',
   'retryWorkflowJob',
   'runLocalJobAction',

@@ -7,6 +7,7 @@ import type { ImageAspectRatio, ImageSpec } from '../records/image-spec'
 import type { Project } from '../records/project'
 import { patchImageSpec } from '../records/workspace-api'
 import { acceptProject } from './answers'
+import { changeManifest } from './change-manifest'
 import { showFailure } from './notices'
 import { moveEditBase } from './prompts'
 import { localJobsKey } from './query-keys'
@@ -99,17 +100,21 @@ function applyImageSpec(workspace: Workspace, spec: ImageSpec, patch = true): Im
   const { project } = state.runtime
   if (project && hasUnfinishedManifestJob(state.localJobs)) return normalizeImageSpec(project)
   workspace.store.setState(shownImageSpec(spec))
-  if (
-    patch &&
-    project &&
-    !isRetired(state) &&
-    SPEC_EDITABLE_STATUSES.includes(project.status) &&
-    !sameImageSpec(spec, project) &&
-    !isUnderWay(state, 'patchImageSpec')
-  ) {
-    void saveImageSpec(workspace, project.id, spec)
-  }
+  if (patch) void saveShownImageSpec(workspace)
   return spec
+}
+
+/** Brings the project in step with the composer. */
+async function saveShownImageSpec(workspace: Workspace): Promise<void> {
+  const { store } = workspace
+  const state = store.getState()
+  const { imageSpec, runtime } = state
+  const { project } = runtime
+  if (!project || isRetired(state) || !SPEC_EDITABLE_STATUSES.includes(project.status)) return
+  if (sameImageSpec(imageSpec, project) || isUnderWay(state, 'patchImageSpec')) return
+  await saveImageSpec(workspace, project.id, imageSpec)
+  // The user may have gone on choosing meanwhile.
+  if (store.getState().imageSpec !== imageSpec) await saveShownImageSpec(workspace)
 }
 
 /** The project as it then stands; none when the service refused, which the user has been told. */
@@ -118,26 +123,20 @@ export async function saveImageSpec(
   projectId: string,
   spec: ImageSpec,
 ): Promise<Project | undefined> {
-  const { queryClient } = workspace
-  // One after the other, in the order of the user's choices.
-  const change = queryClient.getMutationCache().build(queryClient, {
-    scope: { id: 'desktop-project-image-spec' },
-    networkMode: 'always',
-    async mutationFn() {
-      const held = queryClient.getQueryData<{ jobs: LocalImageJob[] }>(localJobsKey(projectId))
-      if (hasUnfinishedManifestJob(held?.jobs ?? [])) {
-        throw new Error('本机任务尚未完成，重试沿用原图片规格。')
-      }
-      return patchImageSpec(projectId, spec)
-    },
-  })
+  const { store, queryClient } = workspace
   return whileUnderWay(workspace, 'patchImageSpec', projectId, async () => {
     try {
-      const { project } = await change.execute(undefined)
-      const held = workspace.store.getState().runtime.project
-      acceptProject(workspace, project)
-      if (held) moveEditBase(workspace, held, project)
-      return project
+      return await changeManifest(workspace, async () => {
+        const held = queryClient.getQueryData<{ jobs: LocalImageJob[] }>(localJobsKey(projectId))
+        if (hasUnfinishedManifestJob(held?.jobs ?? [])) {
+          throw new Error('本机任务尚未完成，重试沿用原图片规格。')
+        }
+        const { project } = await patchImageSpec(projectId, spec)
+        const before = store.getState().runtime.project
+        acceptProject(workspace, project)
+        if (before) moveEditBase(workspace, before, project)
+        return project
+      })
     } catch (error) {
       showFailure(workspace, error)
       return undefined

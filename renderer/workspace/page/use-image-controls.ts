@@ -1,5 +1,4 @@
 import type { ImageSpecControlCount, ImageSpecControlImage } from '../composer/image-spec-control'
-import { isUnderWay } from '../controller/select-activity'
 import {
   isImageCountEditable,
   isImageCountLocked,
@@ -21,7 +20,6 @@ export function useImageControls(): {
     widthInput: state.widthInput,
     heightInput: state.heightInput,
     disabled: !isImageSpecEditable(state),
-    pending: isUnderWay(state, 'patchImageSpec'),
     supports4k: supports4k(state),
   }))
   const count = useWorkspace((state) => ({
@@ -30,7 +28,6 @@ export function useImageControls(): {
     maximum: maximumImageCount(state),
     disabled: !isImageCountEditable(state),
     locked: isImageCountLocked(state),
-    pending: isUnderWay(state, 'patchImageCount'),
   }))
   return {
     image: {
