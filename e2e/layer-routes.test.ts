@@ -107,6 +107,23 @@ test('a narrow window shows the document, and a wide one the editor with all edi
   expect(await page.getByRole('alert').count()).toBe(0)
 })
 
+test('a picture that is left and opened again has the edits of the last moment', async () => {
+  await openEditor()
+  const saves = { method: 'PATCH', path: DOCUMENT }
+  const releases = [saves, saves].map(running.service.control.holdNext)
+  await layer('隐藏').click()
+  await layer('隐藏', '用户图层').click()
+  await page.getByRole('button', { name: '返回项目' }).click()
+  await editButton().waitFor()
+  releases[0]!()
+  await expect.poll(() => received('PATCH', DOCUMENT).length).toBe(2)
+
+  await editButton().click()
+  await page.getByText('正在准备图层文档…').waitFor()
+  releases[1]!()
+  await layer('显示', '用户图层').waitFor()
+})
+
 test('a page that the browser brings back runs an editor again', async () => {
   await openEditor()
   await page.goto(new URL('/models', page.url()).href)

@@ -19,8 +19,17 @@ interface CoachmarkProps {
 }
 
 /** One bubble of a guide, with a light on what it explains; the page stays usable around it. */
-export function Coachmark(props: CoachmarkProps) {
-  const { target, title, description, step, total, onNext, onPrevious, onClose } = props
+export function Coachmark({
+  target,
+  title,
+  description,
+  step,
+  total,
+  actionLabel,
+  onNext,
+  onPrevious,
+  onClose,
+}: CoachmarkProps) {
   const bubble = useRef<HTMLDivElement>(null)
   const place = useCoachmarkPlace(target, bubble)
   const id = useId()
@@ -56,7 +65,7 @@ export function Coachmark(props: CoachmarkProps) {
           <Button kind="plain" onClick={onPrevious ?? onClose}>
             {onPrevious ? '上一步' : '跳过引导'}
           </Button>
-          <Button onClick={onNext}>{props.actionLabel}</Button>
+          <Button onClick={onNext}>{actionLabel}</Button>
         </footer>
       </div>
     </>,

@@ -5,7 +5,6 @@ import { Navigate, useNavigate, useParams } from 'react-router'
 import { Button } from '../../ui/button'
 import { Icon } from '../../ui/icon'
 import { MessageLine } from '../../ui/marks'
-import { Spinner } from '../../ui/spinner'
 import type { Project } from '../../workspace/records/project'
 import { apiGet, apiPost } from '../desktop-client/api-verbs'
 import { errorMessageText } from '../desktop-client/error-message-text'
@@ -13,6 +12,7 @@ import { PROJECT_LIST_KEY } from '../frame/project-list'
 import type { LayerDocumentAnswer } from '../layer-host/layer-documents'
 import { uploadLayerImage } from '../layer-host/upload-layer-image'
 import './desktop-layer-blank-project.css'
+import { LayerPageError, LayerPageLoading } from './layer-page-state'
 
 const documentPath = (id: string) => `/agent/layer-editor/${encodeURIComponent(id)}`
 
@@ -23,22 +23,9 @@ export function DesktopLayerBlankProject() {
     queryKey: ['desktop-layer-project', projectId],
     queryFn: () => apiGet<{ project: Project }>(`/api/projects/${encodeURIComponent(projectId)}`),
   })
-  if (isFetching) {
-    return (
-      <div className="layer-page-state ov-late" role="status">
-        <Spinner />
-        正在创建图层编辑项目…
-      </div>
-    )
-  }
+  if (isFetching) return <LayerPageLoading text="正在创建图层编辑项目…" />
   if (error || !data?.project) {
-    return (
-      <div className="layer-page-state">
-        <MessageLine tone="bad" bare>
-          {errorMessageText(error, '图层编辑项目不存在。')}
-        </MessageLine>
-      </div>
-    )
+    return <LayerPageError error={error} fallback="图层编辑项目不存在。" />
   }
   const documentId = data.project.layer_document_id
   if (documentId) return <Navigate to={documentPath(documentId)} replace />
@@ -47,7 +34,13 @@ export function DesktopLayerBlankProject() {
 
 function FirstPicture({ projectId }: { projectId: string }) {
   const chooser = useRef<HTMLInputElement>(null)
+  const navigate = useNavigate()
   const { mutate, isPending, error } = useFirstPicture(projectId)
+  const upload = (file: File) =>
+    mutate(file, {
+      // Here it runs only while the page is still shown.
+      onSuccess: ({ document }) => void navigate(documentPath(document.id), { replace: true }),
+    })
   return (
     <section className="layer-first-picture" aria-label="图层编辑">
       <div className="ov-crop-marks">
@@ -79,7 +72,7 @@ function FirstPicture({ projectId }: { projectId: string }) {
         aria-label="选择图层编辑图片"
         onChange={({ target }) => {
           const file = target.files?.[0]
-          if (file) mutate(file)
+          if (file) upload(file)
           // Choosing the same file again is another try.
           target.value = ''
         }}
@@ -90,7 +83,6 @@ function FirstPicture({ projectId }: { projectId: string }) {
 
 function useFirstPicture(projectId: string) {
   const queries = useQueryClient()
-  const navigate = useNavigate()
   const [key] = useState(() => `desktop-layer-initialize:${crypto.randomUUID()}`)
   return useMutation({
     async mutationFn(file: File) {
@@ -100,9 +92,6 @@ function useFirstPicture(projectId: string) {
         'Idempotency-Key': key,
       })
     },
-    onSuccess({ document }) {
-      void queries.invalidateQueries({ queryKey: PROJECT_LIST_KEY })
-      void navigate(documentPath(document.id), { replace: true })
-    },
+    onSuccess: () => void queries.invalidateQueries({ queryKey: PROJECT_LIST_KEY }),
   })
 }

@@ -1,8 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
 import { useParams } from 'react-router'
-import { MessageLine } from '../../ui/marks'
-import { errorMessageText } from '../desktop-client/error-message-text'
 import { ToastProvider } from '../frame/toast'
 import { desktopLayerHost } from '../layer-host/desktop-layer-host'
 import { getLayerHost, setLayerHost } from '../layer-host/layer-host'
@@ -10,6 +8,7 @@ import { useDesktopEnvironment } from '../routes/desktop-environment'
 import { lastSaveDone } from './last-save'
 import { LayerEditorDocumentPage } from './layer-editor-document-page'
 import { LayerLoadingShell } from './layer-loading-shell'
+import { LayerPageError } from './layer-page-state'
 import { LayerSourceOpeningRoute } from './layer-source-opening-route'
 import { useNarrowScreen } from './narrow-screen'
 import { loadLayerEditorModule } from './start-layer-editor'
@@ -24,15 +23,7 @@ export function DesktopLayerEditorPage() {
     if (!isNarrow) loadLayerEditorModule().catch(() => {})
   }, [isNarrow])
 
-  if (error) {
-    return (
-      <div className="layer-page-state">
-        <MessageLine tone="bad" bare>
-          {errorMessageText(error, '桌面编辑器初始化失败。 ')}
-        </MessageLine>
-      </div>
-    )
-  }
+  if (error) return <LayerPageError error={error} fallback="桌面编辑器初始化失败。 " />
   if (!isInstalled) return <LayerLoadingShell stage="正在初始化桌面图层编辑器…" />
   return (
     <ToastProvider>
