@@ -224,6 +224,17 @@ test('a font reaches the editor only with the digest of the manifest', async () 
   await expect(read({ sha256: 'a'.repeat(64) })).rejects.toThrow('checksum does not match')
 })
 
+test('a reload keeps the last edit and the window', async () => {
+  await openEditor()
+  const release = running.service.control.holdNext({ method: 'PATCH', path: DOCUMENT })
+  await layer('隐藏').click()
+  const session = await page.context().newCDPSession(page)
+  await session.send('Page.reload')
+  release()
+  await page.waitForEvent('load')
+  await layer('显示').waitFor()
+})
+
 test('closing the window keeps the last edit', async () => {
   await openEditor()
   const release = running.service.control.holdNext({ method: 'PATCH', path: DOCUMENT })

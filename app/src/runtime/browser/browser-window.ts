@@ -34,6 +34,8 @@ export class BrowserWindow implements RuntimeWindow {
   /** Addresses on their way that the host itself asked for. */
   #hostLoads: string[] = []
   #loadCount = 0
+  /** Where the window was to go when its page asked to stay for its unsaved work. */
+  #heldNavigation: string | undefined
   #hidden = false
   #destroyed = false
 
@@ -142,6 +144,13 @@ export class BrowserWindow implements RuntimeWindow {
     const isPage = (url: string) => !url.startsWith('data:') && url !== 'about:blank'
     let shown = ''
     let isFirstLoad = true
+    let startedNavigation: string | undefined
+    page.on('Page.frameStartedNavigating', ({ frameId, url }) => {
+      if (frameId === mainFrameId) startedNavigation = url
+    })
+    page.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId === mainFrameId) startedNavigation = undefined
+    })
     page.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== mainFrameId) return
       shown = frame.url
@@ -161,6 +170,7 @@ export class BrowserWindow implements RuntimeWindow {
     })
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return
+      this.#heldNavigation = startedNavigation
       this.#tell(() => page.send('Page.handleJavaScriptDialog', { accept: false }))
       this.#events.emit('stayed')
     })
@@ -172,7 +182,15 @@ export class BrowserWindow implements RuntimeWindow {
     else if (report.type === 'focus') this.#events.emit('focus')
     else if (report.type === 'visibility') this.#hidden = report.hidden
     else if (report.type === 'resized') this.#keepMinimumSize()
-    else if (report.type === 'close') this.#end()
+    else if (report.type === 'close') this.#leavePage()
+  }
+
+  /** A page that stayed is done with its work: now follows what it held back. */
+  #leavePage(): void {
+    const url = this.#heldNavigation
+    this.#heldNavigation = undefined
+    if (url) this.#tell(() => this.loadUrl(this.#parts.addresses.toHost(url)))
+    else this.#end()
   }
 
   #requestWindow(url: string): void {
