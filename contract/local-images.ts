@@ -105,13 +105,19 @@ export interface RetryImageSpec {
   autoAspectRatio?: boolean
 }
 
+export interface ResumedImageJob {
+  jobId: string
+  /** Takes the job over when its own model has been deleted. */
+  profileId?: string
+}
+
 /** The verbs of the local job queue with their inputs and replies. */
 export interface LocalImageJobAction {
   submit: { input: { request: LocalImageRequest; kind?: LocalImageKind }; reply: LocalImageJob }
   list: { input: { projectId?: string }; reply: { jobs: LocalImageJob[] } }
   get: { input: { jobId: string }; reply: LocalImageJob }
   cancel: { input: { jobId: string }; reply: LocalImageJob }
-  resume: { input: { jobId: string }; reply: LocalImageJob }
-  retry: { input: { jobId: string; imageSpec?: RetryImageSpec }; reply: LocalImageJob }
+  resume: { input: ResumedImageJob; reply: LocalImageJob }
+  retry: { input: ResumedImageJob & { imageSpec?: RetryImageSpec }; reply: LocalImageJob }
 }
 export type LocalImageJobVerb = keyof LocalImageJobAction
