@@ -6,7 +6,10 @@ export type StoredApiKey = Pick<ImageModelProfileRecord, 'encryptedApiKey' | 'ap
 export function encryptSecret(apiKey: string, encryption: StringEncryption): StoredApiKey {
   if (!apiKey) return { encryptedApiKey: '', apiKeyEncoding: '' }
   if (!encryption.isAvailable()) {
-    throw new Error('本机的系统密钥存储不可用，API Key 无法加密保存。请启用系统密钥存储后重试。')
+    // The key store is asked once in the life of the application.
+    throw new Error(
+      '系统密钥存储不可用，API Key 无法加密保存。请启用后重启客户端；本机地址的模型可不填 API Key。',
+    )
   }
   return {
     encryptedApiKey: encryption.encrypt(apiKey).toString('base64'),

@@ -20,3 +20,10 @@ test('the time limit ends with the head of the answer', async () => {
   expect(error).toMatchObject({ message: 'Too slow' })
   expect(error).not.toBeInstanceOf(DefiniteFailure)
 })
+
+test('a secure connection that never came about is a definite failure', async () => {
+  const model = await serve((_, response) => response.end('{}'))
+  const request = { url: model.origin.replace('http:', 'https:'), apiKey: '' }
+  await expect(fetchModelJson(request)).rejects.toBeInstanceOf(DefiniteFailure)
+  expect(model.requests).toEqual([])
+})

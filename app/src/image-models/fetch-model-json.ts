@@ -1,6 +1,7 @@
 import { isJsonObject } from '../files/json-file-store'
 import { maskSecret } from './api-key'
-import { DefiniteFailure, neverConnected } from './definite-failure'
+import { DefiniteFailure } from './definite-failure'
+import { watchConnections } from './watch-connections'
 
 export interface ModelRequest {
   url: string
@@ -35,6 +36,7 @@ export async function sendModelRequest(
   const headers = modelHeaders(request)
   const aborter = new AbortController()
   const timer = limit && setTimeout(() => aborter.abort(), limit.timeoutMs)
+  const connections = watchConnections()
   try {
     return await fetch(request.url, {
       method: request.body === undefined ? 'GET' : 'POST',
@@ -44,12 +46,13 @@ export async function sendModelRequest(
     })
   } catch (error) {
     if (limit && aborter.signal.aborted) throw new Error(limit.timeoutMessage)
-    if (neverConnected(error)) {
-      throw new DefiniteFailure((error as Error).message, { cause: error })
-    }
-    throw error
+    const obstacle = connections.obstacle(error)
+    if (!obstacle) throw error
+    const message = `无法连接模型服务（${obstacle}）。请检查 API 地址，并确认服务已启动。`
+    throw new DefiniteFailure(message, { cause: error })
   } finally {
     clearTimeout(timer)
+    connections.stop()
   }
 }
 

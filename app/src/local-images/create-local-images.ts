@@ -59,13 +59,13 @@ export function createLocalImages(deps: LocalImagesDeps): LocalImages {
       await identity.refresh()
       return scheduler.submit(request, kind)
     },
-    async resume({ jobId }) {
+    async resume(input) {
       await identity.refresh()
-      return scheduler.resume(jobId)
+      return scheduler.resume(input)
     },
-    async retry({ jobId, imageSpec }) {
+    async retry({ imageSpec, ...input }) {
       await identity.refresh()
-      return scheduler.resume(jobId, true, imageSpec)
+      return scheduler.resume(input, { retry: true, imageSpec })
     },
     list: async ({ projectId }) => ({ jobs: scheduler.list(projectId) }),
     get: async ({ jobId }) => scheduler.get(jobId),

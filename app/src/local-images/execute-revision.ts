@@ -46,7 +46,7 @@ export async function executeLocalRevision(
         sourceImageId: source.sourceImageId,
         regenerationBatchId: '',
         regenerationMode: '',
-        planIndex: 0,
+        planIndex: source.planIndex,
         imagePlanSize: '',
         resolvedImageSize: '',
         imageSizeSource: 'omitted',

@@ -160,7 +160,9 @@ test.each([
   const isRetried = status === 'failed'
   expect(readFileSync(join(folder, 'jobs.json'), 'utf8')).not.toContain(picture)
   expect(readdirSync(join(folder, 'local-image-inputs'))).toHaveLength(isRetried ? 1 : 0)
-  expect(scheduler.resume(id, true).status).toBe(isRetried ? 'running' : status)
+  expect(scheduler.resume({ jobId: id }, { retry: true }).status).toBe(
+    isRetried ? 'running' : status,
+  )
   if (isRetried) await vi.waitFor(() => expect(running.get('x')?.picture).toBe(picture))
 })
 
@@ -179,8 +181,11 @@ test('a changed model pauses what waits for it until the user resumes', async ()
   expect(scheduler.get(id).items[1]!.error).toBe('模型配置已变化，请检查后手动继续。')
 
   scheduler.cancel(id)
-  expect(scheduler.resume(id).status).toBe('canceled')
-  scheduler.resume(id, true, { size: '20x20' })
+  expect(scheduler.resume({ jobId: id }).status).toBe('canceled')
+  delete profiles.a
+  const retry = { retry: true, imageSpec: { size: '20x20' } }
+  expect(() => scheduler.resume({ jobId: id }, retry)).toThrow('此任务的模型配置已删除')
+  scheduler.resume({ jobId: id, profileId: 'b' }, retry)
   await expectRunning('2')
   scheduler.setActor(BERT)
   expect(() => scheduler.get(id)).toThrow('找不到当前账号的本机任务。')

@@ -7,7 +7,7 @@ import type {
   LocalImageJobResult,
   LocalImageKind,
   LocalImageRequest,
-  RetryImageSpec,
+  ResumedImageJob,
 } from '../../../contract/local-images'
 import { replaceFile } from '../files/json-file-store'
 import type { ImageModelProfileRecord } from '../host-services'
@@ -25,7 +25,7 @@ import {
   loadQueue,
   ownerKey,
 } from './queue-records'
-import { requeueItems } from './requeue-items'
+import { type Requeue, requeueItems } from './requeue-items'
 import type { LocalImageSchedulerOptions } from './scheduler-options'
 import { errorText, isFinal, settleAfterRestart, settleFailure, settleSuccess } from './settle-item'
 import { untilChanged } from './until-changed'
@@ -135,12 +135,15 @@ export class LocalImageScheduler extends EventEmitter<{
   }
 
   /** Queues paused items again; a retry takes failed and canceled ones too. */
-  resume(jobId: string, retry = false, imageSpec?: RetryImageSpec): LocalImageJob {
+  resume({ jobId, profileId }: ResumedImageJob, requeue: Requeue = {}): LocalImageJob {
     const job = this.#ownedJob(jobId)
-    const profile = this.#options.readProfile(job.profileId)
-    if (!profile?.enabled) throw new Error('请先启用此任务的模型配置。')
+    const { readProfile } = this.#options
+    const profile = readProfile(job.profileId) ?? readProfile(profileId)
+    if (!profile) throw new Error('此任务的模型配置已删除，请先选择其他本机模型再继续。')
+    if (!profile.enabled) throw new Error('请先启用此任务的模型配置。')
+    job.profileId = profile.id
     job.fingerprint = profileFingerprint(profile)
-    requeueItems(job, { retry, imageSpec })
+    requeueItems(job, requeue)
     return this.#changedByUser(job)
   }
 

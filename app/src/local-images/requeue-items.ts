@@ -3,7 +3,7 @@ import type { LocalImageJobRecord } from './queue-records'
 
 /** What a user may start again; a retry reaches further than a resume and may change the size. */
 export interface Requeue {
-  retry: boolean
+  retry?: boolean
   imageSpec?: RetryImageSpec
 }
 

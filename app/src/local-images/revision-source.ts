@@ -10,6 +10,8 @@ import type { ImageFile } from './image-form'
 export interface RevisionSource extends ImageFile {
   projectId: string
   sourceImageId: string
+  /** Which of the project's images it is a version of; 0 when that is unknown. */
+  planIndex: number
 }
 
 const IMAGE_MIME_TYPE = /^image\/(png|jpeg|webp|gif|avif|heic|heif)$/
@@ -26,6 +28,7 @@ export async function localRevisionSource(
       fileName: saved.fileName || 'source.png',
       projectId: saved.projectId,
       sourceImageId: saved.id,
+      planIndex: saved.planIndex,
     }
   }
   const dataUrl = request.sourceImageDataUrl?.trim() ?? ''
@@ -45,5 +48,6 @@ export async function localRevisionSource(
     ),
     projectId: request.projectId || 'local',
     sourceImageId: request.sourceImageId ?? '',
+    planIndex: request.planIndex ?? 0,
   }
 }
