@@ -85,13 +85,12 @@ export function AgentComposerZone(props: AgentComposerZoneProps) {
         inputRef={props.inputRef}
         inputDisabled={props.inputDisabled}
         placeholder={props.placeholder}
-        onFiles={(files) => {
-          if (!annotationEditor?.exporting) uploads.enqueue(files)
-        }}
+        onFiles={uploads.disabled || annotationEditor?.exporting ? undefined : uploads.enqueue}
         attachments={
           <AttachmentUploadDock
             assets={props.assets}
             uploading={uploads.busy}
+            disabled={uploads.disabled}
             onUpload={() => fileInput.current?.click()}
             onRemove={props.onRemoveAsset}
             onLayerEdit={props.onLayerEdit}

@@ -9,6 +9,8 @@ import './attachment-upload-dock.css'
 interface AttachmentUploadDockProps {
   assets: readonly ProjectAsset[]
   uploading: boolean
+  /** Nothing can be added for now. */
+  disabled?: boolean
   onUpload: () => void
   onRemove: (id: string) => void
   onLayerEdit?: (asset: ProjectAsset) => void
@@ -19,7 +21,7 @@ interface AttachmentUploadDockProps {
 
 /** The attached files as a hand of cards, and the button that adds more. */
 export function AttachmentUploadDock(props: AttachmentUploadDockProps) {
-  const { assets, uploading, onUpload } = props
+  const { assets, uploading, disabled, onUpload } = props
   return (
     <div className="attachment-dock" data-empty={assets.length === 0}>
       {assets.length > 0 && (
@@ -43,7 +45,7 @@ export function AttachmentUploadDock(props: AttachmentUploadDockProps) {
           type="button"
           className={assets.length === 0 ? 'attachment-slot ov-crop-marks' : 'attachment-more'}
           aria-label="添加素材"
-          disabled={uploading}
+          disabled={uploading || disabled}
           onClick={onUpload}
         >
           <Icon of={Plus} size={assets.length === 0 ? 'ordinary' : 'small'} />

@@ -4,6 +4,8 @@ import { isAcceptedAttachment } from './attachment-kinds'
 export interface AttachmentUploadQueue {
   enqueue: (files: readonly File[]) => void
   busy: boolean
+  /** Takes no files for now. */
+  disabled: boolean
   /** The last rejection or failure, in the user's words. */
   error: string
 }
@@ -62,5 +64,5 @@ export function useAttachmentUploadQueue(
     if (!running.current && waiting.current.length > 0) void uploadWaiting()
   }
 
-  return { enqueue, busy, error }
+  return { enqueue, busy, disabled, error }
 }

@@ -73,7 +73,8 @@ function composerState(state: WorkspaceState) {
     projectId: state.projectId,
     text: state.composerText,
     assets: state.composerAssets,
-    inputDisabled: isRetired(state) || state.runtime.failed,
+    // Not while the connection is lost: that must not interrupt a sentence.
+    inputDisabled: isRetired(state),
     sendDisabled: isSendDisabled(state),
     processing: isComposerProcessing(state),
     apiBaseUrl: state.apiBaseUrl,
