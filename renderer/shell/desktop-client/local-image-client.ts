@@ -6,7 +6,6 @@ import type {
   LocalImageJobResult,
   LocalImageKind,
   LocalImageRequest,
-  RetryImageSpec,
 } from '../../../contract/local-images'
 import { getDesktopBridge } from './desktop-bridge'
 import { devBridgeRequest } from './dev-bridge-request'
@@ -31,10 +30,8 @@ export const localImageClient = {
 
   async jobAction(
     action: JobVerb,
-    jobId: string,
-    imageSpec?: RetryImageSpec,
+    input: LocalImageJobAction['retry']['input'],
   ): Promise<LocalImageJob> {
-    const input = { jobId, imageSpec }
     return (
       getDesktopBridge()?.images?.jobAction?.(action, input) ??
       devBridgeRequest(`/image-jobs/${action}`, input)

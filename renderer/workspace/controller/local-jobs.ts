@@ -5,6 +5,7 @@ import type { Project } from '../records/project'
 import { postLocalCompletion } from '../records/workspace-api'
 import { acceptProject } from './answers'
 import { changeConversation, NO_SENT_ROWS } from './conversation-rows'
+import { chosenProfileId } from './local-request'
 import { showFailure, showNotice } from './notices'
 import { localImagesKey, localJobsKey } from './query-keys'
 import { whileUnderWay } from './requests'
@@ -27,7 +28,8 @@ export async function runLocalJobAction(
     action === 'retry' && !job?.workflowManifestSha256 ? retryImageSpec(workspace) : undefined
   await whileUnderWay(workspace, 'runLocalJobAction', projectId, async () => {
     try {
-      await desktopClient.images.jobAction(action, id, imageSpec)
+      const profileId = chosenProfileId(state.modelChoice)
+      await desktopClient.images.jobAction(action, { jobId: id, imageSpec, profileId })
       await Promise.all([
         queryClient.invalidateQueries({ queryKey: localJobsKey(projectId) }),
         queryClient.invalidateQueries({ queryKey: localImagesKey(projectId) }),

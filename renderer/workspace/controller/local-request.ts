@@ -23,10 +23,15 @@ export interface LocalPrompt {
   readonly size: string
 }
 
+/** The chosen model of this machine; none while the service's model is chosen. */
+export function chosenProfileId(choice: ModelChoice): string | undefined {
+  return choice === SERVER_MODEL ? undefined : choice
+}
+
 /** What every request to the user's own models carries. */
 export function localModelFields(choice: ModelChoice, spec: ImageSpec): LocalImageRequest {
   return {
-    profileId: choice === SERVER_MODEL ? undefined : choice,
+    profileId: chosenProfileId(choice),
     size: imageSpecSize(spec),
     resolutionTier: spec.image_resolution_tier,
     autoAspectRatio: spec.image_aspect_ratio === 'auto',

@@ -27,7 +27,7 @@ import {
   waitingMessage,
 } from './conversation-rows'
 import { showServerFailure } from './generation'
-import { localModelFields } from './local-request'
+import { chosenProfileId, localModelFields } from './local-request'
 import { showNotice } from './notices'
 import { localImagesKey } from './query-keys'
 import { whileUnderWay } from './requests'
@@ -162,14 +162,21 @@ async function reviseWithLocalModel(workspace: Workspace, revision: Revision): P
 }
 
 /** The host has the pictures of this machine; those of the service go along with the request. */
-async function sourceFields({ projectId, apiBaseUrl }: WorkspaceState, target: RevisionTarget) {
+async function sourceFields(
+  { projectId, apiBaseUrl, modelChoice }: WorkspaceState,
+  target: RevisionTarget,
+) {
   if (target.kind === 'local') {
-    return { projectId: target.image.projectId, sourceImageId: target.image.id }
+    const { image } = target
+    // The service has no part in pictures of this machine: the model that made one revises it.
+    const profileId = chosenProfileId(modelChoice) ?? image.profileId
+    return { profileId, projectId: image.projectId, sourceImageId: image.id }
   }
   const address = resolveMediaUrl(target.image.image_url, apiBaseUrl)
   const { dataUrl, mimeType } = await desktopClient.media.imageToDataUrl(address)
   return {
     projectId,
+    planIndex: target.image.direction_image_index ?? undefined,
     sourceImageId: target.image.id,
     sourceImageDataUrl: dataUrl,
     sourceImageFileName: '候选图.png',
