@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type CSSProperties, useState } from 'react'
 import { PaneResizer } from '../artwork/pane-resizer'
 import { useWorkspace } from '../controller/use-workspace'
 import { ArtworkPane } from './artwork-pane'
@@ -19,7 +19,10 @@ export function WorkspacePanels({ revising }: { revising: boolean }) {
   return (
     <div className={`agent-workspace-panels ${hiddenSide ? `hide-${hiddenSide}` : ''}`}>
       {!revising && <ViewTabs />}
-      <section className={`agent-main ${revising ? 'has-revision-annotation' : ''}`}>
+      <section
+        className={`agent-main ${revising ? 'has-revision-annotation' : ''}`}
+        style={{ '--agent-composer-height': `${height}px` } as CSSProperties}
+      >
         {revising ? (
           <RevisionEditor composer={composer} />
         ) : (
