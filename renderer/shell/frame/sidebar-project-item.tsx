@@ -5,6 +5,7 @@ import { TextField } from '../../ui/field'
 import { Icon } from '../../ui/icon'
 import { IconButton } from '../../ui/icon-button'
 import { WaitingDot } from '../../ui/marks'
+import { onSingleClick } from '../../ui/on-single-click'
 import type { Project } from '../../workspace/records/project'
 import { projectStatusLabel, relativeTimeLabel, waitsForUser } from './project-labels'
 import { useRenameProject } from './rename-project'
@@ -62,7 +63,9 @@ export function SidebarProjectItem({ project, current, onFailure }: SidebarProje
         iconSize="small"
         label={editing ? '保存项目名称' : '编辑项目名称'}
         busy={rename.isPending}
-        onClick={editing ? commit : () => setDraft(name)}
+        // The caret stays in the field.
+        onMouseDown={(event) => editing && event.preventDefault()}
+        onClick={onSingleClick(editing ? commit : () => setDraft(name))}
       />
     </li>
   )

@@ -4,6 +4,7 @@ import { useEffect } from 'react'
 import { Navigate, useSearchParams } from 'react-router'
 import { Button } from '../../ui/button'
 import { MessageLine } from '../../ui/marks'
+import { onSingleClick } from '../../ui/on-single-click'
 import { desktopClient } from '../desktop-client/desktop-client'
 import { errorMessageText } from '../desktop-client/error-message-text'
 import { WindowDots } from '../frame/window-dots'
@@ -47,7 +48,7 @@ export function DesktopLoginPage() {
           icon={LogIn}
           busy={login.isPending}
           disabled={isPending}
-          onClick={() => login.mutate()}
+          onClick={onSingleClick(login.mutate)}
         >
           登录
         </Button>
