@@ -21,7 +21,8 @@ const field = () => page.getByLabel('项目名称', { exact: true })
 test('a project is renamed in its row', async () => {
   const { control } = running.service
   const sent = () => control.requests({ method: 'PATCH', path: '/api/projects/:id' })
-  await edit().click()
+  // The second click of a habit must not save.
+  await edit().dblclick()
   await field().fill('  ')
   await field().press('Enter')
   await page.getByText('项目名称不能为空。').waitFor()
@@ -55,4 +56,6 @@ test('Back leads out of the layer editor, past the address that opened the pictu
   await page.waitForURL(`**/agent?project_id=${project.id}`)
   await back.click()
   await page.waitForURL('**/models')
+  // The window's own history would lead forward again.
+  expect(await back.isDisabled()).toBe(true)
 })

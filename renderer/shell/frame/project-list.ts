@@ -41,6 +41,12 @@ async function readProjectPage(page: number): Promise<ProjectPage> {
   }
 }
 
+/** The projects of all loaded pages; one that moved up between two loads is in both of them. */
+export function listedOnce(pages: ProjectPages | undefined): Project[] {
+  const items = pages?.pages.flatMap((page) => page.items) ?? []
+  return [...new Map(items.map((project) => [project.id, project])).values()]
+}
+
 /** The loaded pages with the changes merged into one project. */
 export function patchProjectInPages<Pages extends ProjectPages | undefined>(
   pages: Pages,

@@ -36,8 +36,10 @@ export function useSidebarHistory() {
   }
 
   const { entries, index } = history
+  // The window's own history leads further back only until a page here has added to it.
+  const leadsOut = entries.length === 1 && window.history.length > 1
   return {
-    canGoBack: index > 0 || window.history.length > 1,
+    canGoBack: index > 0 || leadsOut,
     canGoForward: index < entries.length - 1,
     goBack: () => (index > 0 ? goTo(index - 1) : navigate(-1)),
     goForward: () => goTo(index + 1),

@@ -1,14 +1,14 @@
 import { useLocation } from 'react-router'
 import { useCurrentUser } from '../routes/current-user'
 import { currentProjectId } from './current-project-id'
-import { useProjectList } from './project-list'
+import { listedOnce, useProjectList } from './project-list'
 import { SidebarProjectItem } from './sidebar-project-item'
 
 export function SidebarProjects({ onFailure }: { onFailure: (error: unknown) => void }) {
   const user = useCurrentUser()
   const list = useProjectList(Boolean(user.data))
   const location = useLocation()
-  const projects = list.data?.pages.flatMap((page) => page.items) ?? []
+  const projects = listedOnce(list.data)
   const currentId = currentProjectId(location, projects)
 
   return (
