@@ -6,7 +6,7 @@ import { type Placement, placeBeside } from './place-beside'
 import './popover.css'
 
 interface PopoverProps {
-  /** The control that opened it; it gets the focus back on Escape. */
+  /** The control that opened it; it gets the focus back. */
   opener: RefObject<HTMLElement | null>
   onClose: () => void
   label: string
@@ -59,8 +59,13 @@ export function Popover({
   useEffect(() => {
     // The panel stands at the end of the page, where Tab would reach it last.
     const element = panel.current
+    const target = opener.current
     if (!element?.contains(document.activeElement)) element?.focus({ preventScroll: true })
-  }, [])
+    return () => {
+      // A row that was chosen takes the focus along when it goes.
+      if (document.activeElement === document.body) target?.focus()
+    }
+  }, [opener])
 
   useEffect(() => {
     function onPointerDown(event: PointerEvent) {
