@@ -1,6 +1,7 @@
 /**
  * The object storage that holds the static pictures and the users' images. A release build sets
- * it; without it the pages ask the service that runs on this machine for development.
+ * VITE_STORAGE_ORIGIN in `renderer/.env.local`; without it the pages ask the service that runs on
+ * this machine for development.
  */
 export const STORAGE_ORIGIN: string = import.meta.env.VITE_STORAGE_ORIGIN || 'http://127.0.0.1:5001'
 
