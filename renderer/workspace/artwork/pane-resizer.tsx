@@ -3,6 +3,7 @@ import {
   type PointerEvent,
   type RefObject,
   useEffect,
+  useLayoutEffect,
   useRef,
   useState,
 } from 'react'
@@ -34,7 +35,8 @@ export function PaneResizer({ hiddenSide, onHiddenSideChange }: PaneResizerProps
     panelOf(separator).style.setProperty(WIDTH, `${Math.min(max, Math.max(min, width))}px`)
   }
 
-  useEffect(() => {
+  // A later clean-up would leave the observer a moment in which the line is gone.
+  useLayoutEffect(() => {
     const line = separator.current!
     const observer = new ResizeObserver(() => {
       setRange({ ...widthRange(panelOf(separator).clientWidth), value: chatWidth(separator) })

@@ -17,12 +17,13 @@ interface LocalMessage {
   readonly assets: readonly ProjectAsset[]
 }
 
-/** Messages, directions and images in the order in which they came. */
+/** Messages, directions and images in the order in which they came; `sent` waits for its answer. */
 export function buildConversationTimeline(
   messages: readonly ConversationMessage[],
   runtimeMessages: readonly LocalMessage[],
   direction: DesignDirection | undefined,
   imageGroups: readonly ImageGroup[],
+  sent?: LocalMessage,
 ): TimelineEntry[] {
   const entries: TimelineEntry[] = [
     ...messages.map((message) => ({
@@ -31,12 +32,7 @@ export function buildConversationTimeline(
       time: parseServerTime(message.created_at),
       message,
     })),
-    ...runtimeMessages.map((entry) => ({
-      kind: 'runtime-message' as const,
-      key: entry.message.id,
-      time: parseServerTime(entry.message.created_at),
-      entry,
-    })),
+    ...runtimeMessages.map(localEntry),
   ]
   const latestMessage = entries.reduce((latest, entry) => Math.max(latest, entry.time), 0)
   let latest = latestMessage
@@ -51,5 +47,19 @@ export function buildConversationTimeline(
   for (const group of imageGroups) {
     entries.push({ kind: 'image', key: group.id, time: group.createdAt || latest + 1, group })
   }
-  return entries.sort((one, other) => one.time - other.time)
+  entries.sort((one, other) => one.time - other.time)
+  return sent ? withSent(entries, localEntry(sent)) : entries
+}
+
+function localEntry(entry: LocalMessage) {
+  const { id, created_at } = entry.message
+  return { kind: 'runtime-message' as const, key: id, time: parseServerTime(created_at), entry }
+}
+
+/** At the end, whatever the service's clock says; but above the errors and images that it brought. */
+function withSent(entries: readonly TimelineEntry[], sent: TimelineEntry): TimelineEntry[] {
+  const before = entries.findLastIndex(
+    ({ kind, time }) => time <= sent.time || kind === 'conversation' || kind === 'direction',
+  )
+  return entries.toSpliced(before + 1, 0, sent)
 }

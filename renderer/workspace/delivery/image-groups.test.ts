@@ -88,6 +88,17 @@ test.each([
   expect(entries.map(({ key }) => key.replace('-1', '')).join(' ')).toBe(order)
 })
 
+test.each([
+  ['after the designer spoke', 2],
+  ['by a clock that is behind', 0],
+])('the request for images sent %s stands between his words and the images', (_when, minute) => {
+  const said = { id: 'said', created_at: at(1) } as ConversationMessage
+  const sent = { message: { ...said, id: 'sent', created_at: at(minute) }, assets: [] }
+  const groups = groupsOf([variant('image', 3)], [])
+  const entries = buildConversationTimeline([said], [], undefined, groups, sent)
+  expect(entries.map(({ key }) => key)).toEqual(['said', 'sent', 'initial-images'])
+})
+
 const NONE = {
   queued: 0,
   running: 0,

@@ -3,7 +3,6 @@ import { useCurrentUser } from '../../shell/routes/current-user'
 import { visibleMessages } from '../controller/select-conversation'
 import { localConversation, shownDesigner } from '../controller/select-project'
 import { useWorkspace } from '../controller/use-workspace'
-import type { RuntimeMessage, WorkspaceState } from '../controller/workspace-state'
 import { AgentMessage, type AgentMessageProps } from '../conversation/agent-message'
 import {
   buildConversationTimeline,
@@ -57,7 +56,7 @@ function TimelineRow({ entry, assetsOf, ...people }: TimelineRowProps) {
 
 function useTimeline(): TimelineEntry[] {
   const messages = useWorkspace(visibleMessages)
-  const localMessages = useWorkspace(shownLocalMessages)
+  const { runtimeMessages, pendingMessage } = useWorkspace(localConversation)
   const project = useWorkspace((state) => state.runtime.project)
   const localImages = useWorkspace((state) => state.localImages)
   const localJobs = useWorkspace((state) => state.localJobs)
@@ -70,16 +69,9 @@ function useTimeline(): TimelineEntry[] {
     [variants, localImages, localJobs, apiBaseUrl],
   )
   return useMemo(
-    () => buildConversationTimeline(messages, localMessages, direction, groups),
-    [messages, localMessages, direction, groups],
+    () => buildConversationTimeline(messages, runtimeMessages, direction, groups, pendingMessage),
+    [messages, runtimeMessages, direction, groups, pendingMessage],
   )
-}
-
-/** A brief that was refused stands before the designer's reason. */
-function shownLocalMessages(state: WorkspaceState): readonly RuntimeMessage[] {
-  const { pendingMessage, runtimeMessages } = localConversation(state)
-  if (state.projectId || !pendingMessage) return runtimeMessages
-  return [pendingMessage, ...runtimeMessages]
 }
 
 const NO_ASSETS: readonly ProjectAsset[] = []

@@ -12,10 +12,9 @@ import { WaitingRow } from '../conversation/waiting-row'
 import { parseServerTime } from '../records/parse-server-time'
 import { ShownDesignerAvatar } from './shown-designer-avatar'
 
-/** What the user has just asked for, and that it is being worked on. */
+/** That what the user has just asked for is being worked on. */
 export function SentRows() {
-  const { regenerationMarker, pendingMessage, waitingMessage } = useWorkspace(localConversation)
-  const inProject = useWorkspace((state) => state.projectId !== '')
+  const { regenerationMarker, waitingMessage } = useWorkspace(localConversation)
   const workShows = useWorkspace(showsWork)
   const submitting = useWorkspace((state) => isUnderWay(state, 'submitBrief'))
   const designer = useWorkspace(shownDesigner)
@@ -33,7 +32,6 @@ export function SentRows() {
           waiting={regenerating && !workShows}
         />
       )}
-      {inProject && pendingMessage && <AgentMessage {...people} {...pendingMessage} />}
       {waitingMessage && !regenerating && !workShows && (
         <WaitingRow
           key={waitingMessage.id}
