@@ -23,7 +23,9 @@ export interface SourcePicture {
   recipe?: PictureRecipe
 }
 
+/** Another user's picture counts as missing. */
 export type FindPicture = (
+  ownerId: string,
   kind: 'variant' | 'asset',
   id: string,
 ) => SourcePicture | undefined | Promise<SourcePicture | undefined>

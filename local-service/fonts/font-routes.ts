@@ -7,7 +7,7 @@ import type { Route } from '../http/route'
 import { FONT_FACES, type FontFace, type FontFamily } from './font-faces'
 
 /** Font files lie beside the static pictures, where nobody has to sign in. */
-export const FONT_FOLDER = '/static/layer-fonts'
+const FONT_FOLDER = '/static/layer-fonts'
 
 const FAMILIES: readonly { family: FontFamily; id: string; name: string; fallback: string }[] = [
   { family: 'Noto Serif SC', id: 'noto-serif-sc', name: '思源宋体', fallback: 'serif' },

@@ -1,11 +1,7 @@
+import type { LayerDocumentBody, LayerExport } from '../../contract/layer-editor'
 import { Refusal } from '../http/refusal'
 import { newId } from '../records/new-id'
-import {
-  isSeparating,
-  type LayerDocumentBody,
-  type LayerDocumentRecord,
-  type LayerExport,
-} from './layer-document'
+import { isSeparating, type LayerDocumentRecord } from './layer-document'
 import type { LayerStore } from './layer-store'
 import { withBackground } from './new-body'
 import { assetPath } from './present-document'

@@ -14,7 +14,7 @@ export async function openPicture(
   source: unknown,
 ): Promise<LayerDocumentRecord> {
   const origin = readOrigin(source)
-  const picture = await store.findPicture(origin.kind, origin.id)
+  const picture = await store.findPicture(ownerId, origin.kind, origin.id)
   if (!picture) throw notFound('这张图片')
 
   const known = store

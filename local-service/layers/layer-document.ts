@@ -1,3 +1,4 @@
+import type { LayerDocumentBody, LayerExport, LayerSeparation } from '../../contract/layer-editor'
 import type { PictureRecipe } from '../picture'
 
 /** One layered picture as the service keeps it. */
@@ -27,44 +28,10 @@ export interface LayerFile {
   sha256: string
 }
 
-export interface Separation {
-  id: string
-  status: 'queued' | 'running' | 'succeeded' | 'partial_failed' | 'failed' | 'canceled'
-  run_id: string
-  attempt_count: number
-  input_document_revision: number
+export interface Separation extends LayerSeparation {
   input_source_sha256: string
   /** When it last moved on, in milliseconds. */
   moved_at: number
-}
-
-export interface LayerExport {
-  id: string
-  format: 'png' | 'jpg'
-  download_url: string
-  document_revision: number
-}
-
-export interface Size {
-  width: number
-  height: number
-}
-
-export interface LayerDocumentBody {
-  revision: number
-  canvas: Size
-  groups: { ai_text_group_id: string; user_overlay_group_id: string }
-  background: { node_id: string }
-  nodes: LayerNode[]
-}
-
-/** The service reads few fields of a layer; all others come from the editor and go back to it. */
-export interface LayerNode {
-  id: string
-  type: string
-  parent_id?: string
-  asset_id?: string
-  [field: string]: unknown
 }
 
 export function isSeparating({ separation }: LayerDocumentRecord): boolean {

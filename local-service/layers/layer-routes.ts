@@ -1,3 +1,4 @@
+import type { LayerDocument } from '../../contract/layer-editor'
 import { jsonBody } from '../http/read-body'
 import { notFound } from '../http/refusal'
 import type { Route, ServiceAnswer, ServiceRequest } from '../http/route'
@@ -14,16 +15,14 @@ import {
   stepSeparation,
 } from './separation'
 
-export type PresentedDocument = ReturnType<typeof presentDocument>
-
 export interface LayerService {
   routes: Route[]
   /** Moves the document's separation on by one step: queued, running, done. */
-  stepSeparation(documentId: string): Promise<PresentedDocument>
+  stepSeparation(documentId: string): Promise<LayerDocument>
   /** Lets the document's separation fail. */
-  failSeparation(documentId: string, status?: 'failed' | 'partial_failed'): PresentedDocument
+  failSeparation(documentId: string, status?: 'failed' | 'partial_failed'): LayerDocument
   /** Nothing when the run is no separation. */
-  cancelSeparation(runId: string): { document: PresentedDocument } | undefined
+  cancelSeparation(runId: string): { document: LayerDocument } | undefined
 }
 
 const DOCUMENT = '/api/v2/layer-documents/:id'
@@ -123,8 +122,11 @@ async function answerFile(
   const id = params.id!
   const file = files.find(id)
   // Pictures that the user adds in the editor are ordinary uploads.
-  const picture = file ? { ...file, bytes: files.read(id) } : await findPicture('asset', id)
-  if (!picture || (file && file.ownerId !== userId)) throw notFound('这张图片')
+  const isOwn = file?.ownerId === userId
+  const picture = isOwn
+    ? { ...file, bytes: files.read(id) }
+    : await findPicture(userId, 'asset', id)
+  if (!picture) throw notFound('这张图片')
   const disposition = query.get('download')
     ? `attachment; filename="${encodeURIComponent(picture.name ?? id)}"`
     : 'inline'

@@ -1,11 +1,11 @@
-import type { LayerDocumentBody, LayerNode, Size } from './layer-document'
+import type { LayerDocumentBody, LayerNode, LayerSize } from '../../contract/layer-editor'
 
 const BACKGROUND_ID = 'background'
 const TEXT_GROUP_ID = 'group-ai-text'
 const OVERLAY_GROUP_ID = 'group-user-overlay'
 
 /** The layers of a document before its first separation: the picture and two empty groups. */
-export function newBody(canvas: Size, sourceAssetId: string): LayerDocumentBody {
+export function newBody(canvas: LayerSize, sourceAssetId: string): LayerDocumentBody {
   return {
     revision: 1,
     canvas,
@@ -24,7 +24,12 @@ export function newBody(canvas: Size, sourceAssetId: string): LayerDocumentBody 
   }
 }
 
-function wholeCanvas({ width, height }: Size, id: string, type: string, name: string): LayerNode {
+function wholeCanvas(
+  { width, height }: LayerSize,
+  id: string,
+  type: LayerNode['type'],
+  name: string,
+): LayerNode {
   return {
     id,
     type,

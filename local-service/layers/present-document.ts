@@ -1,3 +1,4 @@
+import type { LayerDocument } from '../../contract/layer-editor'
 import type { ProjectRecord } from '../projects/project-record'
 import { isSeparating, type LayerDocumentRecord } from './layer-document'
 
@@ -8,7 +9,10 @@ export function assetPath(assetId: string): string {
 }
 
 /** The document as the service's clients see it. */
-export function presentDocument(record: LayerDocumentRecord, project: ProjectRecord | undefined) {
+export function presentDocument(
+  record: LayerDocumentRecord,
+  project: ProjectRecord | undefined,
+): LayerDocument {
   const { source, cleanBackground, separation, body } = record
   return {
     id: record.id,

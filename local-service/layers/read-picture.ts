@@ -1,9 +1,9 @@
 import { imageSize } from 'image-size'
+import type { LayerSize } from '../../contract/layer-editor'
 import { Refusal } from '../http/refusal'
-import type { Size } from './layer-document'
 
 /** The size that a picture is shown in; anything that is no picture is refused. */
-export function pictureSize(bytes: Buffer): Size {
+export function pictureSize(bytes: Buffer): LayerSize {
   try {
     const { width, height, orientation = 1 } = imageSize(bytes)
     // From 5 on the picture is stored lying on its side.
@@ -14,7 +14,10 @@ export function pictureSize(bytes: Buffer): Size {
 }
 
 /** The bytes of a data URL that holds a picture, of the given size if one is given. */
-export function pictureOfDataUrl(value: unknown, size?: Size): { mimeType: string; bytes: Buffer } {
+export function pictureOfDataUrl(
+  value: unknown,
+  size?: LayerSize,
+): { mimeType: string; bytes: Buffer } {
   const [, mimeType = '', base64 = ''] =
     /^data:(image\/(?:png|jpeg));base64,(.+)$/s.exec(typeof value === 'string' ? value : '') ?? []
   const bytes = Buffer.from(base64, 'base64')

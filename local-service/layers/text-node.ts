@@ -1,10 +1,10 @@
+import type { LayerNode, LayerSize } from '../../contract/layer-editor'
 import type { DrawnText } from '../pictures/place-text'
-import type { LayerNode, Size } from './layer-document'
 
 interface Recognition {
   separationId: string
   sourceSha256: string
-  canvas: Size
+  canvas: LayerSize
 }
 
 /** The layer of a text that was found in the picture. */

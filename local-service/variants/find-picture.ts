@@ -8,15 +8,15 @@ export function pictureFinder(
   { records, folder }: ServiceContext,
   readPicture: ReadVariantPicture,
 ): FindPicture {
-  return async (kind, id) => {
+  return async (ownerId, kind, id) => {
     if (kind === 'variant') {
       const picture = records.pictures.get(id)
-      if (!picture) return undefined
+      if (picture?.ownerId !== ownerId) return undefined
       const { projectId, recipe, title: name } = picture
       return { bytes: await readPicture(picture), mimeType: 'image/png', projectId, name, recipe }
     }
     const asset = records.assets.get(id)
-    if (!asset || !isImage(asset)) return undefined
+    if (asset?.ownerId !== ownerId || !isImage(asset)) return undefined
     const { projectId, mimeType, fileName: name } = asset
     return { bytes: readAsset(folder, id), mimeType, projectId, name }
   }

@@ -14,10 +14,8 @@ header { display: flex; align-items: center; gap: 24px; }
 a { color: var(--ink); text-underline-offset: 3px; }
 header a { color: var(--ink-2); text-decoration: none; }
 header a:hover { color: var(--ink); }
-header .brand { display: flex; align-items: center; gap: 8px; margin-right: auto; }
-.brand .tile { display: grid; place-items: center; width: 36px; height: 36px; border-radius: 8px; background: var(--flame); }
-.brand .tile svg { height: 24px; } .brand > svg { height: 33px; }
-main.narrow { width: min(440px, 100%); padding-top: 12vh; }
+header .brand { display: flex; margin-right: auto; }
+.narrow { width: min(440px, 100%); } main.narrow { padding-top: 8vh; }
 h1 { font-size: 32px; line-height: 52px; font-weight: 600; margin: 0 0 8px; }
 h2 { font-size: 18px; line-height: 28px; font-weight: 600; margin: 0; }
 p { margin: 0 0 16px; color: var(--ink-2); }
@@ -26,7 +24,7 @@ p { margin: 0 0 16px; color: var(--ink-2); }
 form { display: grid; gap: 16px; max-width: 440px; margin: 24px 0; }
 label { display: grid; gap: 4px; font-weight: 600; }
 label.check { display: flex; align-items: center; gap: 8px; font-weight: 400; }
-input:not([type=checkbox]) { height: 36px; padding: 0 12px; font: inherit; color: inherit; background: var(--sheet); border: 1px solid var(--pencil); border-radius: 8px; }
+input:not([type=checkbox]) { height: 36px; padding: 0 12px; font: inherit; font-weight: 400; color: inherit; background: var(--sheet); border: 1px solid var(--pencil); border-radius: 8px; }
 input[type=checkbox] { width: 18px; height: 18px; accent-color: var(--ink); }
 input:focus { outline: none; border-color: var(--ink); box-shadow: 0 0 0 3px rgb(34 32 28 / 14%); }
 button, .button { display: inline-flex; align-items: center; justify-content: center; height: 36px; padding: 0 16px; font: inherit; font-size: 13px; font-weight: 600; border: 1px solid var(--edge); border-radius: 8px; background: var(--sheet); color: var(--ink); text-decoration: none; cursor: pointer; }
