@@ -24,6 +24,11 @@ export function SidebarProjectItem({ project, current, onFailure }: SidebarProje
   const name = project.name || project.brief_summary || ''
   const editing = draft !== undefined
 
+  function startEditing() {
+    // A summary may be longer than a name.
+    setDraft(project.name || name.slice(0, PROJECT_NAME_MAX_LENGTH))
+  }
+
   function commit() {
     const newName = draft?.trim()
     if (rename.isPending) return
@@ -65,7 +70,7 @@ export function SidebarProjectItem({ project, current, onFailure }: SidebarProje
         busy={rename.isPending}
         // The caret stays in the field.
         onMouseDown={(event) => editing && event.preventDefault()}
-        onClick={onSingleClick(editing ? commit : () => setDraft(name))}
+        onClick={onSingleClick(editing ? commit : startEditing)}
       />
     </li>
   )
