@@ -51,6 +51,7 @@ export function WorkflowRows() {
           <Button kind="flame" onClick={openRecharge}>
             去充值
           </Button>
+          <RetryJobButton />
         </StateCard>
       )}
       <JobErrorRow />
@@ -63,9 +64,6 @@ export function WorkflowRows() {
 function JobErrorRow() {
   const error = useWorkspace(jobErrorText)
   const title = useWorkspace(({ runtime: { job } }) => (job ? endingTitle(job) : ''))
-  const retryable = useWorkspace(canRetryJob)
-  const retrying = useWorkspace((state) => isUnderWay(state, 'retryWorkflowJob'))
-  const { retryWorkflowJob } = useWorkspaceOperations()
   if (!error) return null
   return (
     <StateCard
@@ -75,12 +73,20 @@ function JobErrorRow() {
       title={title}
     >
       <ModelErrorMessage message={error} />
-      {retryable && (
-        <Button kind="flame" icon={RotateCw} busy={retrying} onClick={retryWorkflowJob}>
-          {retrying ? '重试中...' : '重试任务'}
-        </Button>
-      )}
+      <RetryJobButton kind="flame" />
     </StateCard>
+  )
+}
+
+function RetryJobButton({ kind }: { kind?: 'flame' }) {
+  const retryable = useWorkspace(canRetryJob)
+  const retrying = useWorkspace((state) => isUnderWay(state, 'retryWorkflowJob'))
+  const { retryWorkflowJob } = useWorkspaceOperations()
+  if (!retryable) return null
+  return (
+    <Button kind={kind} icon={RotateCw} busy={retrying} onClick={retryWorkflowJob}>
+      {retrying ? '重试中...' : '重试任务'}
+    </Button>
   )
 }
 
