@@ -40,7 +40,7 @@ export function ArtworkStage({ image, zoom, onPreview, onUnavailable }: ArtworkS
       ) : (
         <button
           type="button"
-          className={`artwork-image ${zoom.canPan ? 'can-pan' : ''} ${pan.panning ? 'is-panning' : ''}`}
+          className={`artwork-image ${size ? '' : 'is-loading'} ${zoom.canPan ? 'can-pan' : ''} ${pan.panning ? 'is-panning' : ''}`}
           aria-label={`预览作品 ${version}`}
           style={size}
           onClick={(event) => {
@@ -49,6 +49,8 @@ export function ArtworkStage({ image, zoom, onPreview, onUnavailable }: ArtworkS
           {...pan.handlers}
         >
           <img
+            // Otherwise the last image would stand here until this one has loaded.
+            key={url}
             src={staticImageUrl(url)}
             alt={`设计作品 · 版本 ${version}`}
             draggable={false}

@@ -24,6 +24,7 @@ export function useArtworkZoom(url: string): ArtworkZoom {
   const [loaded, setLoaded] = useState<{ url: string; size: Size }>()
   const [chosen, setChosen] = useState<{ url: string; factor: number }>()
   const [available, setAvailable] = useState(NOTHING)
+  if (chosen && chosen.url !== url) setChosen(undefined)
   const image = loaded?.url === url ? loaded.size : undefined
   const fitting = fitZoom(image, available)
   const factor = chosen?.url === url ? chosen.factor : fitting

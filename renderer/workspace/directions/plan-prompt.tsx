@@ -56,6 +56,7 @@ export function PlanPrompt(props: PlanPromptProps) {
           onBegin={() => {
             prompts.beginRegeneration(key)
             input.current?.focus()
+            input.current?.setSelectionRange(text.length, text.length)
           }}
         />
       )}
