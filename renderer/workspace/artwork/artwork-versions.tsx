@@ -15,8 +15,14 @@ export function ArtworkVersions({ images, selectedId, onSelect }: ArtworkVersion
   const strip = useRef<HTMLElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another choice may lie outside the strip
   useEffect(() => {
-    const chosen = strip.current?.querySelector('[aria-pressed="true"]')
-    chosen?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    const element = strip.current!
+    // Comes at once, and again with every width of the pane.
+    const observer = new ResizeObserver(() => {
+      const chosen = element.querySelector('[aria-pressed="true"]')
+      chosen?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    })
+    observer.observe(element)
+    return () => observer.disconnect()
   }, [selectedId])
   return (
     <section ref={strip} className="artwork-versions" aria-label="作品版本">
