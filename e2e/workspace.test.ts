@@ -31,12 +31,12 @@ test('a brief becomes four pictures in a folder', async () => {
   const projectId = new URL(page.url()).searchParams.get('project_id')!
 
   control.finish(projectId)
-  await page.getByRole('button', { name: '选择 B：这组图主要用在哪里？' }).click()
-  await page.getByRole('button', { name: '选择 A：这组图主要用在哪里？' }).click()
-  await page.getByRole('button', { name: '选择 D：画面更偏哪种质感？' }).click()
-  await page.keyboard.type('剪纸')
+  await button('选择 B：这组图主要用在哪里？').click()
+  await button('选择 C：画面更偏哪种质感？').click()
+  await button('选择 D：这组图主要用在哪里？').click()
+  await page.keyboard.type('展架')
   expect(await composer().inputValue()).toBe(
-    '这组图主要用在哪里？：线上商品主图\n画面更偏哪种质感？：剪纸',
+    '这组图主要用在哪里？：展架\n画面更偏哪种质感？：国风纸艺',
   )
   await page.keyboard.press('Enter')
   await page.getByText('历史追问 · 已回答').waitFor()

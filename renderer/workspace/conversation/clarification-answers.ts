@@ -70,6 +70,17 @@ export function writeClarificationAnswer(
     .join('\n')
 }
 
+/** Where the line that answers the question ends. */
+export function clarificationAnswerEnd(
+  composerText: string,
+  question: ClarificationQuestion,
+): number {
+  const key = collapseWhitespace(question.question)
+  const lines = composerText.split('\n')
+  const place = lines.findIndex((line) => isAnswerTo(collapseWhitespace(line), key))
+  return lines.slice(0, place + 1).join('\n').length
+}
+
 function isAnswerTo(line: string, question: string): boolean {
   return line.startsWith(`${question}：`) || line.startsWith(`${question}:`)
 }

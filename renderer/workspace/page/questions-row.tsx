@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { flushSync } from 'react-dom'
 import { isClarificationAnswerable, isUnderWay } from '../controller/select-activity'
 import { newestQuestions } from '../controller/select-conversation'
 import { localConversation } from '../controller/select-project'
@@ -6,6 +7,7 @@ import { useWorkspace, useWorkspaceOperations } from '../controller/use-workspac
 import type { WorkspaceState } from '../controller/workspace-state'
 import { AgentMessage, type AgentMessageProps } from '../conversation/agent-message'
 import {
+  clarificationAnswerEnd,
   clarificationAnswersByMessage,
   writeClarificationAnswer,
 } from '../conversation/clarification-answers'
@@ -31,8 +33,12 @@ export function QuestionsRow(props: AgentMessageProps) {
   )
 
   function selectClarificationOption(question: ClarificationQuestion, option: ClarificationOption) {
-    editComposerText(writeClarificationAnswer(writing, question, option))
+    const text = writeClarificationAnswer(writing, question, option)
+    // The caret can be set only in the text that is there.
+    flushSync(() => editComposerText(text))
+    const end = option.key === 'D' ? clarificationAnswerEnd(text, question) : text.length
     composerInput.current?.focus()
+    composerInput.current?.setSelectionRange(end, end)
   }
   return (
     <AgentMessage
