@@ -44,14 +44,18 @@ function received(method: string, path: string) {
 }
 
 test('a delivered picture opens in its one document; Back leads to the project', async () => {
-  running.service.control.failNext({ method: 'POST', path: DOCUMENTS, status: 500 })
+  for (const message of ['服务繁忙。', '仍然繁忙。']) {
+    running.service.control.failNext({ method: 'POST', path: DOCUMENTS, status: 500, message })
+  }
   await editButton().click()
-  await page.getByRole('alert').getByText('服务暂时不可用，请稍后重试。').waitFor()
+  await page.getByRole('alert').getByText('服务繁忙。').waitFor()
+  await page.getByRole('button', { name: '重试' }).click()
+  await page.getByRole('alert').getByText('仍然繁忙。').waitFor()
   await page.getByRole('button', { name: '返回', exact: true }).click()
 
   await openEditor()
   const keys = received('POST', DOCUMENTS).map(({ headers }) => headers['idempotency-key'])
-  expect(keys).toEqual([expect.stringMatching(/^layer-entry:[0-9a-f-]{36}$/), keys[0]])
+  expect(keys).toEqual([expect.stringMatching(/^layer-entry:[0-9a-f-]{36}$/), keys[0], keys[0]])
   expect(received('GET', DOCUMENT)).toHaveLength(0)
 
   await page.reload()
@@ -124,12 +128,17 @@ test('a picture that is left and opened again has the edits of the last moment',
   await layer('显示', '用户图层').waitFor()
 })
 
-test('a page that the browser brings back runs an editor again', async () => {
+test('a page that the browser brings back or does not let go runs an editor again', async () => {
   await openEditor()
   await page.goto(new URL('/models', page.url()).href)
   await page.evaluate(() => void setTimeout(() => history.back()))
   await layer('隐藏').click()
   await layer('显示').waitFor()
+
+  await page.evaluate(() => void setTimeout(() => location.assign('https://elsewhere.example/')))
+  await layer('显示').waitFor({ state: 'detached' })
+  await layer('显示').click()
+  await layer('隐藏').waitFor()
 })
 
 test('a network that goes and comes leaves the editor as it is', async () => {

@@ -11,7 +11,8 @@ interface LayerEditorProps extends LayerEditorMountOptions {
 }
 
 export function LayerEditor({ document, pictureUrl, nodes, onToggle, ...page }: LayerEditorProps) {
-  const projectId = document.project_id
+  // A project of layer work has no other page.
+  const projectId = document.project_kind === 'designer' && document.project_id
   return (
     <div className="layer-editor">
       <header>

@@ -1,4 +1,5 @@
 import type { LayerDocument, LayerEditorMountOptions, LayerNode } from '../contract/layer-editor'
+import { errorMessageText } from '../renderer/shell/desktop-client/error-message-text'
 import { saveLayerDocument } from '../renderer/shell/layer-host/layer-documents'
 
 interface LayerEvents extends Pick<LayerEditorMountOptions, 'onNotify'> {
@@ -15,7 +16,7 @@ export function openLayers(document: LayerDocument, { onChange, onNotify }: Laye
       const answer = await saveLayerDocument(document.id, revision, body)
       revision = answer.document.revision
     } catch (error) {
-      onNotify(error instanceof Error ? error.message : '保存失败。', 'error')
+      onNotify(errorMessageText(error), 'error')
     }
   }
 

@@ -66,7 +66,7 @@ async function uploadLocalImage(
 }
 
 /** The name under which the service knows the picture again. */
-export function layerSourceFileName({
+function layerSourceFileName({
   id,
   fileName,
   imageUrl,

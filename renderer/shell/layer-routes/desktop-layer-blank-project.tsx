@@ -19,13 +19,13 @@ const documentPath = (id: string) => `/agent/layer-editor/${encodeURIComponent(i
 /** Takes the first picture of a project for layer work; one that has a picture opens it. */
 export function DesktopLayerBlankProject() {
   const { projectId = '' } = useParams()
-  const { data, error, isFetching } = useQuery({
+  const { data, error, isFetching, refetch } = useQuery({
     queryKey: ['desktop-layer-project', projectId],
     queryFn: () => apiGet<{ project: Project }>(`/api/projects/${encodeURIComponent(projectId)}`),
   })
   if (isFetching) return <LayerPageLoading text="正在创建图层编辑项目…" />
   if (error || !data?.project) {
-    return <LayerPageError error={error} fallback="图层编辑项目不存在。" />
+    return <LayerPageError error={error} fallback="图层编辑项目不存在。" onRetry={refetch} />
   }
   const documentId = data.project.layer_document_id
   if (documentId) return <Navigate to={documentPath(documentId)} replace />

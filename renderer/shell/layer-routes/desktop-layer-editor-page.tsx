@@ -16,14 +16,16 @@ import { loadLayerEditorModule } from './start-layer-editor'
 /** Gives the layer editor its host and shows a document, or opens a picture first. */
 export function DesktopLayerEditorPage() {
   const { documentId = '' } = useParams()
-  const { isInstalled, error } = useInstalledLayerHost()
+  const { isInstalled, error, refetch } = useInstalledLayerHost()
   const isNarrow = useNarrowScreen()
   useEffect(() => {
     // Early, beside the document; a failure shows when the editor starts.
     if (!isNarrow) loadLayerEditorModule().catch(() => {})
   }, [isNarrow])
 
-  if (error) return <LayerPageError error={error} fallback="桌面编辑器初始化失败。 " />
+  if (error) {
+    return <LayerPageError error={error} fallback="桌面编辑器初始化失败。 " onRetry={refetch} />
+  }
   if (!isInstalled) return <LayerLoadingShell stage="正在初始化桌面图层编辑器…" />
   return (
     <ToastProvider>
@@ -38,7 +40,7 @@ export function DesktopLayerEditorPage() {
 
 function useInstalledLayerHost() {
   const queries = useQueryClient()
-  const { data: environment, error } = useDesktopEnvironment()
+  const { data: environment, error, refetch } = useDesktopEnvironment()
   const [isInstalled, setInstalled] = useState(false)
   useEffect(() => {
     if (!environment) return
@@ -52,5 +54,5 @@ function useInstalledLayerHost() {
       })
     }
   }, [environment, queries])
-  return { isInstalled, error }
+  return { isInstalled, error, refetch }
 }

@@ -14,6 +14,8 @@ import { LayerLoadingShell } from './layer-loading-shell'
 import { ReviewControlsGuide } from './review-controls-guide'
 import { startLayerEditor } from './start-layer-editor'
 
+const STAYS_AFTER_MS = 1000
+
 /** Runs the editor as long as it is mounted. */
 export function LayerEditorView({
   document,
@@ -45,27 +47,26 @@ export function LayerEditorView({
       onNotify: pushToast,
     })
   })
+  const startAnew = useEffectEvent(onRetry)
   useEffect(() => {
     const endEditor = start(host.current!)
+    let staying: ReturnType<typeof setTimeout> | undefined
     const end = (closing?: BeforeUnloadEvent) => {
       const save = endEditor()
       if (save) keepLastSave(queries, save, closing)
     }
-    window.addEventListener('beforeunload', end)
+    const onBeforeUnload = (event: BeforeUnloadEvent) => {
+      end(event)
+      // The page may stay for its save or be refused its way, or the browser brings it back later.
+      staying = setTimeout(startAnew, STAYS_AFTER_MS)
+    }
+    window.addEventListener('beforeunload', onBeforeUnload)
     return () => {
-      window.removeEventListener('beforeunload', end)
+      window.removeEventListener('beforeunload', onBeforeUnload)
+      clearTimeout(staying)
       end()
     }
   }, [queries])
-  const onPageShow = useEffectEvent((event: PageTransitionEvent) => {
-    // The browser brings the page back as it was left: with an editor that has ended.
-    if (event.persisted) onRetry()
-  })
-  useEffect(() => {
-    const listener = (event: PageTransitionEvent) => onPageShow(event)
-    window.addEventListener('pageshow', listener)
-    return () => window.removeEventListener('pageshow', listener)
-  }, [])
 
   return (
     <>

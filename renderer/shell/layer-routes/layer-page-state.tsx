@@ -1,3 +1,4 @@
+import { Button } from '../../ui/button'
 import { MessageLine } from '../../ui/marks'
 import { Spinner } from '../../ui/spinner'
 import { errorMessageText } from '../desktop-client/error-message-text'
@@ -12,12 +13,19 @@ export function LayerPageLoading({ text }: { text: string }) {
   )
 }
 
-export function LayerPageError({ error, fallback }: { error: unknown; fallback: string }) {
+interface LayerPageErrorProps {
+  error: unknown
+  fallback: string
+  onRetry: () => void
+}
+
+export function LayerPageError({ error, fallback, onRetry }: LayerPageErrorProps) {
   return (
     <div className="layer-page-state">
       <MessageLine tone="bad" bare>
         {errorMessageText(error, fallback)}
       </MessageLine>
+      <Button onClick={onRetry}>重试</Button>
     </div>
   )
 }

@@ -12,7 +12,11 @@ export function LayerSourceOpeningRoute() {
   const { state } = useLocation()
   const [stage, setStage] = useState('正在准备图层文档…')
   const [preview, setPreview] = useState<string>()
-  const { data: documentId, error } = useQuery({
+  const {
+    data: documentId,
+    error,
+    refetch,
+  } = useQuery({
     queryKey: ['layer-source-opening', query.toString()],
     queryFn: () => openLayerSource(queries, query, { onStage: setStage, onPreview: setPreview }),
     // One address stands for one opening: coming back to it makes no second document.
@@ -28,6 +32,7 @@ export function LayerSourceOpeningRoute() {
     <LayerLoadingShell
       stage={stage}
       error={error ? errorMessageText(error, '图片准备失败，请重试。') : undefined}
+      onRetry={refetch}
       previewUrl={preview}
     />
   )

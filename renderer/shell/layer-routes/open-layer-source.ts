@@ -22,7 +22,8 @@ export async function openLayerSource(
   events.onStage('正在准备图层文档…')
   await lastSaveDone(queries)
   const answer = await createLayerDocument(documentSource, `layer-entry:${entry}`)
-  storeLayerDocument(queries, answer)
+  // A service may answer with little more than the id; the page then reads the rest.
+  if (answer.document.document && answer.document.source_url) storeLayerDocument(queries, answer)
   // The next opening of this picture is another one.
   queries.removeQueries({ queryKey: layerEntryKey(source) })
   if (source.kind === 'local') refreshProject(queries, source.projectId)
