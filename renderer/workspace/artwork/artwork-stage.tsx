@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { staticImageUrl } from '../../shell/static-images/picture-url'
 import { Button } from '../../ui/button'
 import { MessageLine } from '../../ui/marks'
@@ -23,13 +23,14 @@ export function ArtworkStage({ image, zoom, onPreview, onUnavailable }: ArtworkS
   const pan = usePan(scroller, zoom.canPan)
   useAvailableArea(scroller, zoom)
   useWheelZoom(scroller, zoom)
+  const keepMiddle = useSteadyMiddle(scroller, zoom.factor)
 
   const size = zoom.image && {
     width: zoom.image.width * zoom.factor,
     height: zoom.image.height * zoom.factor,
   }
   return (
-    <div ref={scroller} className="artwork-stage">
+    <div ref={scroller} className="artwork-stage" onScroll={keepMiddle}>
       {failed === url ? (
         <div className="artwork-lost">
           <MessageLine tone="bad" bare>
@@ -68,7 +69,29 @@ export function ArtworkStage({ image, zoom, onPreview, onUnavailable }: ArtworkS
   )
 }
 
-function useAvailableArea(scroller: React.RefObject<HTMLElement | null>, zoom: ArtworkZoom) {
+/** What lies in the middle stays there while the image grows or shrinks. Gives the scroll handler. */
+function useSteadyMiddle(scroller: RefObject<HTMLElement | null>, factor: number): () => void {
+  const middle = useRef({ x: 0.5, y: 0.5 })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the factor is what moves the middle
+  useLayoutEffect(() => {
+    const { scrollWidth, scrollHeight, clientWidth, clientHeight } = scroller.current!
+    scroller.current!.scrollTo({
+      left: middle.current.x * scrollWidth - clientWidth / 2,
+      top: middle.current.y * scrollHeight - clientHeight / 2,
+      behavior: 'instant',
+    })
+  }, [scroller, factor])
+  return () => {
+    const { scrollLeft, scrollTop, clientWidth, clientHeight, scrollWidth, scrollHeight } =
+      scroller.current!
+    middle.current = {
+      x: (scrollLeft + clientWidth / 2) / scrollWidth,
+      y: (scrollTop + clientHeight / 2) / scrollHeight,
+    }
+  }
+}
+
+function useAvailableArea(scroller: RefObject<HTMLElement | null>, zoom: ArtworkZoom) {
   const report = useEffectEvent(zoom.resized)
   useEffect(() => {
     const element = scroller.current!
@@ -81,7 +104,7 @@ function useAvailableArea(scroller: React.RefObject<HTMLElement | null>, zoom: A
   }, [scroller])
 }
 
-function useWheelZoom(scroller: React.RefObject<HTMLElement | null>, zoom: ArtworkZoom) {
+function useWheelZoom(scroller: RefObject<HTMLElement | null>, zoom: ArtworkZoom) {
   const zoomBy = useEffectEvent((by: number) => {
     if (zoom.image) zoom.multiply(by)
   })
