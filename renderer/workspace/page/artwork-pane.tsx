@@ -39,7 +39,9 @@ function SelectedArtwork({ selected }: { selected: DeliveredImage }) {
   const beginRevision = useBeginRevision(selected)
   const openLayerEditor = useLayerEditor()
   const watermarked = useWatermarkOffer()
-  const [over, setOver] = useState<'preview' | 'offer'>()
+  // Stays as it is when a new image takes the pane.
+  const [previewed, setPreviewed] = useState<string>()
+  const [offered, setOffered] = useState(false)
   const maximized = hiddenSide === 'chat'
   return (
     <>
@@ -47,7 +49,7 @@ function SelectedArtwork({ selected }: { selected: DeliveredImage }) {
         images={images}
         selected={selected}
         onSelect={select}
-        onPreview={() => setOver('preview')}
+        onPreview={() => setPreviewed(selected.image_url)}
         onDownload={() => operations.saveArtwork(selected.id)}
         onDownloadAll={operations.downloadAllArtworks}
         downloadingAll={downloadingAll}
@@ -63,7 +65,7 @@ function SelectedArtwork({ selected }: { selected: DeliveredImage }) {
             void openLayerEditor({ kind, id: selected.id }, selected.image_url)
           })
         }
-        onRemoveWatermark={watermarked && !selected.local ? () => setOver('offer') : undefined}
+        onRemoveWatermark={watermarked && !selected.local ? () => setOffered(true) : undefined}
         headerLeading={maximized && <SidebarRestoreButton />}
         headerAction={
           selected.local && (
@@ -79,10 +81,8 @@ function SelectedArtwork({ selected }: { selected: DeliveredImage }) {
         resolutionTier={resolutionTier}
         onUnavailable={markUnavailable}
       />
-      {over === 'preview' && (
-        <ImagePreview url={selected.image_url} onClose={() => setOver(undefined)} />
-      )}
-      {over === 'offer' && <VipOffer onClose={() => setOver(undefined)} />}
+      {previewed && <ImagePreview url={previewed} onClose={() => setPreviewed(undefined)} />}
+      {offered && <VipOffer onClose={() => setOffered(false)} />}
     </>
   )
 }
