@@ -154,8 +154,8 @@ export function ImageAnnotationEditor({
           zoom={image && { scale: camera.scale, to: zoomTo, fit }}
           disabled={locked}
         />
-        {shownError && <MessageLine tone="bad">{shownError}</MessageLine>}
       </div>
+      {shownError && <MessageLine tone="bad">{shownError}</MessageLine>}
       {slots.composer({ submit: () => void submitAnnotationDraft(), canSubmit, exporting })}
     </section>
   )

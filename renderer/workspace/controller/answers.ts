@@ -28,6 +28,7 @@ export function acceptProject(workspace: Workspace, project: Project): void {
   syncProjectList(workspace, project)
 }
 
+/** Also after a failed request: the service may have done the work and only the answer was lost. */
 export function refetchRuntime({ queryClient }: Workspace, projectId: string): Promise<void> {
   return queryClient.invalidateQueries({ queryKey: runtimeKey(projectId) })
 }

@@ -157,4 +157,5 @@ export function showServerFailure(
   } else {
     addErrorMessage(workspace, projectId, prefix + errorMessageText(error))
   }
+  void refetchRuntime(workspace, projectId)
 }

@@ -1,6 +1,6 @@
 import type { WorkflowRuntime } from '../records/workflow-runtime'
 import { postJobCancel, postJobRetry } from '../records/workspace-api'
-import { acceptRuntime } from './answers'
+import { acceptRuntime, refetchRuntime } from './answers'
 import { changeConversation } from './conversation-rows'
 import { showFailure } from './notices'
 import { whileUnderWay } from './requests'
@@ -34,6 +34,7 @@ async function changeJob(
       acceptRuntime(workspace, await change(job.id, projectId))
     } catch (error) {
       showFailure(workspace, error)
+      void refetchRuntime(workspace, projectId)
     }
   })
 }

@@ -6,7 +6,7 @@ import {
   postClarificationSkip,
   postProjectMessage,
 } from '../records/workspace-api'
-import { acceptProject, acceptRuntime, markAssetsStale } from './answers'
+import { acceptProject, acceptRuntime, markAssetsStale, refetchRuntime } from './answers'
 import { returnInput } from './composer'
 import { changeConversation, NO_SENT_ROWS } from './conversation-rows'
 import { showFailure } from './notices'
@@ -43,6 +43,7 @@ export async function sendProjectMessage(
     } catch (error) {
       returnInput(workspace, id, { text, assets })
       showFailure(workspace, error)
+      void refetchRuntime(workspace, id)
     }
     changeConversation(workspace, id, NO_SENT_ROWS)
   })
@@ -60,6 +61,7 @@ export async function skipClarification(workspace: Workspace): Promise<void> {
       markAssetsStale(workspace, projectId)
     } catch (error) {
       showFailure(workspace, error)
+      void refetchRuntime(workspace, projectId)
     }
     changeConversation(workspace, projectId, NO_SENT_ROWS)
   })

@@ -67,3 +67,15 @@ test('further wishes add up, and a refused choice can be made again', async () =
   expect(state().notice?.kind).toBe('error')
   expect(localConversation(state()).routing).toMatchObject({ pending: false, evaluation: {} })
 })
+
+test('a choice whose answer was lost is not offered again', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'designer_choice' }).project
+  const { operations, until } = openWorkspace(`/agent?project_id=${id}`)
+  await until((now) => localConversation(now).routing.evaluation)
+  // The first one is followed by another try of its own.
+  for (let count = 0; count < 2; count += 1) control.dropNext({ ...SELECTION, when: 'after' })
+  await operations.chooseDesigner()
+  await until((now) => now.runtime.job?.status === 'running')
+  await until((now) => !localConversation(now).routing.evaluation)
+})

@@ -2,7 +2,7 @@ import { normalizeImageSpec } from '../image-spec/normalize-image-spec'
 import type { DesignerRecommendation } from '../records/designer-routing'
 import type { Project } from '../records/project'
 import { postDesignerSelection, postRoutingEvaluation } from '../records/workspace-api'
-import { acceptRuntime, markAssetsStale } from './answers'
+import { acceptRuntime, markAssetsStale, refetchRuntime } from './answers'
 import {
   changeConversation,
   clearErrorMessages,
@@ -94,6 +94,7 @@ export async function chooseDesigner(
         routing,
       })
       showFailure(workspace, error)
+      void refetchRuntime(workspace, projectId)
     }
   })
 }

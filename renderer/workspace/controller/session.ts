@@ -105,6 +105,10 @@ function followJob(
   const { followedJob, routing, regenerationMarker } = conversation
   if (followedJob && isSameStand(followedJob, job)) return undefined
   switch (job.status) {
+    case 'queued':
+    case 'running':
+      // Whoever chose the designer, the choice is made.
+      return { followedJob: job, routing: { ...CLOSED_ROUTING, brief: routing.brief } }
     case 'waiting_input': {
       const evaluation = job.wait_reason === 'designer_selection' && job.result?.routing
       if (!evaluation) break
