@@ -36,8 +36,8 @@ export function followRuntime(
     queryFn: () =>
       fetchWorkflowRuntime(projectId, () => queryClient.getQueryData<WorkflowRuntime>(queryKey)),
     refetchOnMount: 'always' as const,
-    refetchInterval: (query: { state: { data?: WorkflowRuntime } }) =>
-      runtimePollInterval(query.state.data, !document.hidden),
+    refetchInterval: ({ state }: { state: { data?: WorkflowRuntime; status: string } }) =>
+      runtimePollInterval(state, !document.hidden),
   }
   const { observer, stop } = followQuery(workspace, options, (result) =>
     showRuntime(workspace, result),

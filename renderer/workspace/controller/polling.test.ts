@@ -2,12 +2,14 @@ import { setImmediate } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openWorkspace, startTestHost } from './testing/open-test-workspace'
 
-test('a running job is polled every 2 s, every 10 s while hidden, and no more once it waits', async () => {
+const RUNTIME = '/api/v2/projects/:id/runtime'
+
+test('a running job is polled every 2 s, every 10 s while hidden, and no more once it has ended', async () => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'intake' }).project
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   onTestFinished(() => void vi.useRealTimers())
-  const { page, queryClient } = openWorkspace(`/agent?project_id=${id}`)
+  const { page, queryClient, operations } = openWorkspace(`/agent?project_id=${id}`)
 
   async function answersArrive() {
     do await setImmediate()
@@ -19,7 +21,7 @@ test('a running job is polled every 2 s, every 10 s while hidden, and no more on
       vi.advanceTimersByTime(1000)
       await answersArrive()
     }
-    return control.requests({ path: '/api/v2/projects/:id/runtime' }).length
+    return control.requests({ path: RUNTIME }).length
   }
   function show(visible: boolean) {
     page.document.hidden = !visible
@@ -37,4 +39,9 @@ test('a running job is polled every 2 s, every 10 s while hidden, and no more on
   control.finish(id)
   await pollsDuring(2)
   expect(await pollsDuring(10)).toBe(0)
+
+  control.failNext({ path: RUNTIME, status: 503 })
+  operations.refetchRuntime()
+  await answersArrive()
+  expect(await pollsDuring(10)).toBe(1)
 })
