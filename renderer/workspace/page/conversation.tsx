@@ -55,6 +55,7 @@ function shownContent(state: WorkspaceState): readonly unknown[] {
     routing.evaluation,
     lacksCredits(state),
     jobErrorText(state),
+    state.runtime.failed,
     isBusy(state),
   ]
 }
