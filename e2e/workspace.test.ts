@@ -182,3 +182,15 @@ test('an enlarged picture follows the mouse; a click shows it alone', async () =
   await button('查看图 1 版本 1').click()
   await expect.poll(() => button('适应作品').textContent()).toBe(fitting)
 })
+
+test('where there is room for one side only, a chosen picture takes the place of the conversation', async () => {
+  await openProject({ state: 'delivered' })
+  await page.locator('.desktop-main').evaluate((main) => {
+    main.style.maxWidth = '700px'
+  })
+  await button('查看候选图 2').click()
+  await button('查看图 3 版本 1').click()
+  await button('预览作品 1').waitFor()
+  await page.getByRole('radio', { name: '对话' }).click()
+  await composer().waitFor()
+})

@@ -12,7 +12,7 @@ export interface ArtworkView {
   readonly hiddenSide: HiddenSide | undefined
   readonly unavailableUrls: ReadonlySet<string>
   hide(side: HiddenSide | undefined): void
-  /** Shows the image beside the conversation. */
+  /** Shows the image beside the conversation, or in its place. */
   select(image: DeliveredImage): void
   markUnavailable(url: string): void
 }
@@ -47,9 +47,14 @@ export function useArtworkViewState(): ArtworkView {
       hide,
       select(image) {
         setSelection({ projectId, id: image.id })
-        hide(undefined)
+        hide(isOneSideShown() ? 'chat' : undefined)
       },
       markUnavailable: (url) => setUnavailableUrls((urls) => new Set(urls).add(url)),
     }
   }, [projectId, variants, localImages, apiBaseUrl, selection, chosenSide, unavailableUrls])
+}
+
+/** Where the window is too narrow for both sides, and only there, tabs lead from one to the other. */
+function isOneSideShown(): boolean {
+  return document.querySelector('.desktop-agent-view-tabs')?.checkVisibility() === true
 }
