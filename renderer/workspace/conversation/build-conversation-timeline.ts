@@ -59,7 +59,7 @@ function localEntry(entry: LocalMessage) {
 /** At the end, whatever the service's clock says; but above the errors and images that it brought. */
 function withSent(entries: readonly TimelineEntry[], sent: TimelineEntry): TimelineEntry[] {
   const before = entries.findLastIndex(
-    ({ kind, time }) => time <= sent.time || kind === 'conversation' || kind === 'direction',
+    ({ kind, time }) => time < sent.time || kind === 'conversation' || kind === 'direction',
   )
   return entries.toSpliced(before + 1, 0, sent)
 }

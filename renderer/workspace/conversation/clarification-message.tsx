@@ -22,7 +22,8 @@ export interface ClarificationMessageProps {
 export function ClarificationMessage(props: ClarificationMessageProps) {
   const { message, answerText, onSelectOption } = props
   const { content_text: text, payload_json: payload } = message
-  const written = () => parseClarificationQuestions(text, payload?.questions ?? [])
+  const sent = payload?.questions?.filter((question) => typeof question === 'string')
+  const written = () => parseClarificationQuestions(text, sent ?? [])
 
   if (!onSelectOption) {
     const ofWorkflow = Boolean(payload?.workflow_run_id)
