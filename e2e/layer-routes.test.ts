@@ -35,7 +35,7 @@ const layer = (action: '隐藏' | '显示', name = '文字图层') =>
 const resize = (width: number) => page.setViewportSize({ width, height: 900 })
 
 async function openEditor(): Promise<void> {
-  await editButton().click()
+  await editButton().dblclick()
   await layer('隐藏').waitFor()
 }
 

@@ -21,6 +21,7 @@ export function useLayerEditor(): OpenLayerEditor | undefined {
   if (!enabled) return undefined
   return async (source, layerPreview) => {
     const url = await layerEditorOpenUrl(queryClient, { ...source, projectId })
-    navigate(url, { state: { layerPreview } })
+    // This page and its button stay until the editor's has loaded; a double click opens it once.
+    if (!window.location.href.endsWith(url)) navigate(url, { state: { layerPreview } })
   }
 }
