@@ -50,7 +50,7 @@ test('a new model makes the pictures of a project and revises one', async () => 
   await button('预览图 4 · V2').waitFor()
 })
 
-test('a request that the end of the application cut off is never sent again', async () => {
+test('a request that the end of the application cut off is sent anew only by the user', async () => {
   const { application, service } = running
   service.control.change({ capabilities: { max_concurrent_image_requests: 1 } })
   await openProject('冬季主图')
@@ -63,9 +63,18 @@ test('a request that the end of the application cut off is never sent again', as
   await application.restart()
   await application.page.getByRole('link', { name: /^冬季主图/ }).click()
   await text('待确认 1 张 · 已暂停 3 张')
+  await button('生成图片').click()
+  await text('请在本机图片任务中继续或重试未完成图片，成功图片会保留。')
   await button('继续等待任务').click()
   await text('已完成 3 张 · 待确认 1 张')
   await text('部分请求结果待确认')
   expect(new Set(prompts()).size).toBe(4)
   expect(prompts()).toHaveLength(4)
+
+  await button('生成图片').click()
+  await text('本机图片已生成并保存到本地。')
+  await text('部分请求结果待确认')
+  expect(prompts()).toHaveLength(8)
+  const reports = service.control.requests({ path: '/api/projects/:id/local-generation/complete' })
+  expect(reports.map(({ body }) => body)).toMatchObject([{ local_image_count: 4 }])
 })

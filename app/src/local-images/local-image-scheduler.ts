@@ -106,10 +106,12 @@ export class LocalImageScheduler extends EventEmitter<{
     const { actor } = this
     if (!actor) throw new Error('请先登录后生成图片。')
     if (this.#isStopped) throw new Error('客户端正在退出，任务暂不派发。')
-    const existing = this.#ownedJobs().find(
-      (job) => job.kind === 'generation' && job.projectId === request.projectId,
-    )
-    if (kind === 'generation' && existing) return publicJob(existing)
+    const existing = this.#ownedJobs()
+      .filter((job) => job.projectId === request.projectId)
+      .map(publicJob)
+      .findLast((job) => job.kind === 'generation')
+    // A job that ended unconfirmed never goes on; its project needs another one.
+    if (kind === 'generation' && existing && existing.status !== 'outcome_unknown') return existing
     const profile = this.#options.readProfile(request.profileId)
     if (!profile?.enabled) throw new Error('请先启用本机图片模型。')
 

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Control } from '../../../local-service/control/control'
+import type { JobEnding } from '../../../local-service/workflow/end-job'
 import { desktopClient } from '../../shell/desktop-client/desktop-client'
+import { SERVER_MODEL } from '../composer/model-choice'
 import type { DesignDirection } from '../records/design-direction'
 import { patchPlanPrompts } from '../records/workspace-api'
 import { isLocalBusy } from './select-local-images'
@@ -11,6 +13,15 @@ const WRITES = ['POST', 'PATCH']
 
 const writes = (control: Control) =>
   control.requests().filter(({ method }) => WRITES.includes(method))
+
+const saveModel = (baseUrl: string) =>
+  desktopClient.models.save({
+    name: '本机',
+    baseUrl,
+    modelId: 'poster-image-1',
+    apiKey: 'key',
+    enabled: true,
+  })
 
 test('edited prompts are saved, then direction, specification and manifest lead to the images', async () => {
   const { control } = await startTestHost()
@@ -48,6 +59,38 @@ test('edited prompts are saved, then direction, specification and manifest lead 
   expect(localConversation(state()).pendingMessage).toBeUndefined()
 })
 
+test('after a job that ended the button goes on with it, unless the prompts are new', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions' }).project
+  const { operations, until } = openWorkspace(`/agent?project_id=${id}`)
+  const { runtime } = await until((now) => now.runtime.project)
+  const direction = runtime.project?.directions?.[0] as DesignDirection
+  const endJob = async (ending: JobEnding) => {
+    const { job } = control.endJob(id, ending)
+    operations.refetchRuntime()
+    await until((now) => now.runtime.job?.status === job?.status)
+    return job?.id
+  }
+  await operations.generateImages()
+  const first = await endJob('canceled')
+  await operations.generateImages()
+  expect(await endJob('canceled')).toBe(first)
+
+  operations.editPlanPrompt(direction.id, direction.image_plans![0]!, 1, '标题“明前”')
+  await operations.savePlanPrompts(direction)
+  await operations.generateImages()
+  for (let steps = 0; steps < 3; steps += 1) control.step(id)
+  const second = await endJob('failed')
+  expect(second).not.toBe(first)
+
+  operations.changeAspectRatio('1:1')
+  await operations.generateImages()
+  expect(control.finish(id)).toMatchObject({
+    job: { id: second, status: 'succeeded' },
+    project: { image_aspect_ratio: '1:1', variants: { length: 4 } },
+  })
+})
+
 test('prompts made for an outdated manifest are refused once, and nothing typed is lost', async () => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'directions' }).project
@@ -73,13 +116,7 @@ test('prompts made for an outdated manifest are refused once, and nothing typed 
 test('an own model makes the images, and the service hears of all of them once', async () => {
   const { control, service } = await startTestHost()
   const { id } = control.seedProject({ state: 'directions' }).project
-  const profile = await desktopClient.models.save({
-    name: '本机',
-    baseUrl: service.apiUrl,
-    modelId: 'poster-image-1',
-    apiKey: 'key',
-    enabled: true,
-  })
+  const profile = await saveModel(service.apiUrl)
   const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
   await until((now) => now.runtime.project && now.apiBaseUrl)
   operations.chooseModel(profile.id)
@@ -98,6 +135,25 @@ test('an own model makes the images, and the service hears of all of them once',
       model_id: 'poster-image-1',
     },
   ])
+})
+
+test('images that may never come hold back neither another try nor the service', async () => {
+  const { control, service } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions', imageCount: 2 }).project
+  const profile = await saveModel(service.apiUrl)
+  const { operations, until, state, queryClient } = openWorkspace(`/agent?project_id=${id}`)
+  await until((now) => now.runtime.project && now.apiBaseUrl)
+  operations.chooseModel(profile.id)
+  for (const tries of [1, 2]) {
+    control.dropNext({ path: '/v1/images/generations' })
+    await operations.generateImages()
+    await until(({ localJobs }) => localJobs[tries - 1]?.status === 'outcome_unknown')
+  }
+  await queryClient.refetchQueries()
+  expect(state().localImages).toHaveLength(2)
+  operations.chooseModel(SERVER_MODEL)
+  await operations.generateImages()
+  expect(control.finish(id).project.status).toBe('delivered')
 })
 
 test('a regeneration that fails ends its waiting row', async () => {

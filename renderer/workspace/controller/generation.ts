@@ -5,7 +5,14 @@ import { projectImageCount } from '../image-spec/project-image-count'
 import type { ImageSpec } from '../records/image-spec'
 import type { Project } from '../records/project'
 import { isUnifiedProposalDirection } from '../records/read-image-plan'
-import { postDirectionSelection, postGenerate } from '../records/workspace-api'
+import type { WorkflowJob } from '../records/workflow-job'
+import type { WorkflowRuntime } from '../records/workflow-runtime'
+import {
+  fetchWorkflowRuntime,
+  postDirectionSelection,
+  postGenerate,
+  postJobRetry,
+} from '../records/workspace-api'
 import { acceptProject, acceptRuntime, refetchRuntime } from './answers'
 import {
   addErrorMessage,
@@ -19,7 +26,8 @@ import { showNotice } from './notices'
 import { promptDirty } from './plan-prompts'
 import { whileUnderWay } from './requests'
 import { isUnderWay } from './select-activity'
-import { localFirstImages } from './select-local-images'
+import { canRetryJob } from './select-job'
+import { isUnfinished, lastGeneration, localFirstImages } from './select-local-images'
 import { isRetired } from './select-project'
 import { adoptImageSpec, commitImageSpec, saveImageSpec } from './specification'
 import type { Workspace } from './workspace'
@@ -61,14 +69,14 @@ export async function generateImages(workspace: Workspace, wantedId?: string): P
 function refusalToGenerate(state: WorkspaceState): WorkspaceNotice | undefined {
   const { localJobs, runtime } = state
   const { project } = runtime
-  if (localJobs.some((job) => job.kind === 'generation' && job.status !== 'succeeded')) {
+  if (isUnfinished(lastGeneration(localJobs))) {
     const message = '请在本机图片任务中继续或重试未完成图片，成功图片会保留。'
     return { kind: 'info', message }
   }
   if (!project) return undefined
   const isMade =
     project.status === 'delivered' ||
-    (project.variants ?? []).length > 0 ||
+    ((project.variants ?? []).length > 0 && !endedJob(state)) ||
     localFirstImages(state).length >= projectImageCount(project)
   if (isMade) return { kind: 'error', message: '当前项目已经生成过候选图。' }
   if ((project.directions ?? []).some((direction) => promptDirty(state, direction))) {
@@ -89,6 +97,8 @@ async function prepareProject(
       ? project
       : await selectDirection(workspace, project.id, directionId)
   if (!selected?.generation_manifest) return selected
+  // The retry of a failed job brings the specification; a changed manifest would be a new order.
+  if (selected.status === 'failed' && endedJob(workspace.store.getState())) return selected
   return saveImageSpec(workspace, selected.id, spec)
 }
 
@@ -128,13 +138,15 @@ async function startGeneration(
 
 async function generateOnServer(
   workspace: Workspace,
-  { id, generation_manifest }: Project,
+  project: Project,
   spec: ImageSpec,
 ): Promise<void> {
+  const { id } = project
+  const ended = endedJob(workspace.store.getState())
   changeConversation(workspace, id, { insufficientCredits: false })
   await whileUnderWay(workspace, 'generateOnServer', id, async () => {
     try {
-      const runtime = await postGenerate(id, spec, generation_manifest?.sha256)
+      const runtime = await orderImages(project, spec, ended)
       changeConversation(workspace, id, { waitingMessage: undefined })
       acceptRuntime(workspace, runtime)
       adoptImageSpec(workspace, spec, runtime.project)
@@ -143,6 +155,24 @@ async function generateOnServer(
       showServerFailure(workspace, id, error)
     }
   })
+}
+
+async function orderImages(
+  { id, generation_manifest }: Project,
+  spec: ImageSpec,
+  ended: WorkflowJob | undefined,
+): Promise<WorkflowRuntime> {
+  const answer = await postGenerate(id, spec, generation_manifest?.sha256)
+  if (!ended) return answer
+  // The service repeats its answer to an order that it knows, although that job has ended since.
+  const runtime = await fetchWorkflowRuntime(id)
+  const { job } = runtime
+  return job?.id === ended.id && job.retryable ? postJobRetry(job.id, spec) : runtime
+}
+
+/** The last job of the service, where it ended without all of its images and can go on. */
+function endedJob(state: WorkspaceState): WorkflowJob | undefined {
+  return state.modelChoice === SERVER_MODEL && canRetryJob(state) ? state.runtime.job : undefined
 }
 
 /** Missing credits have a row of their own, with the way to more of them. */

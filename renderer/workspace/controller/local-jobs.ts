@@ -10,6 +10,7 @@ import { showFailure, showNotice } from './notices'
 import { localImagesKey, localJobsKey } from './query-keys'
 import { whileUnderWay } from './requests'
 import { isUnderWay } from './select-activity'
+import { lastGeneration } from './select-local-images'
 import { isRetired } from './select-project'
 import { commitImageSpec } from './specification'
 import type { Workspace } from './workspace'
@@ -54,9 +55,9 @@ export async function reportFinishedGeneration(workspace: Workspace): Promise<vo
   const { store, queryClient } = workspace
   const state = store.getState()
   const { project } = state.runtime
-  const jobs = state.localJobs.filter((job) => job.kind === 'generation')
+  const job = lastGeneration(state.localJobs)
   if (!project || isRetired(state) || project.status === 'delivered') return
-  if (jobs.length === 0 || jobs.some((job) => job.status !== 'succeeded')) return
+  if (job?.status !== 'succeeded') return
   if (isReported(workspace, project, state.localImages)) return
   if (isUnderWay(state, 'reportLocalGenerationComplete')) return
 
@@ -73,32 +74,27 @@ export async function reportFinishedGeneration(workspace: Workspace): Promise<vo
     store.setState(({ reportedGenerations }) => ({
       reportedGenerations: [...reportedGenerations, reportKey(project, items)],
     }))
-    await reportLocalGenerationComplete(workspace, project, jobs, items)
+    await reportLocalGenerationComplete(workspace, project, job)
   })
 }
 
 async function reportLocalGenerationComplete(
   workspace: Workspace,
   project: Project,
-  jobs: readonly LocalImageJob[],
-  items: readonly LocalGeneration[],
+  { items, workflowManifestSha256 }: LocalImageJob,
 ): Promise<void> {
-  const firsts = items.filter((item) => item.kind === 'generation')
-  const [first] = firsts
-  const job = jobs.find((candidate) =>
-    candidate.items.some(({ results }) => results.some((result) => result.id === first?.id)),
-  )
+  const images = items.flatMap(({ results }) => results)
   try {
-    if (project.generation_manifest && !job?.workflowManifestSha256) {
+    if (project.generation_manifest && !workflowManifestSha256) {
       throw new Error(
         '这批图片由旧版客户端生成，任务未记录方案版本；图片仍保存在本机，当前项目无法自动同步交付状态。请先下载保存图片。',
       )
     }
     const answer = await postLocalCompletion(project.id, {
-      imageCount: Math.max(1, firsts.length),
-      manifestSha256: job?.workflowManifestSha256,
-      profileName: first?.profileName ?? '',
-      modelId: first?.modelId ?? '',
+      imageCount: Math.max(1, images.length),
+      manifestSha256: workflowManifestSha256,
+      profileName: images[0]?.profileName ?? '',
+      modelId: images[0]?.modelId ?? '',
     })
     acceptProject(workspace, answer.project)
     showNotice(workspace, 'success', '本机图片已生成并保存到本地。')

@@ -5,11 +5,20 @@ export function areLocalJobsRunning({ localJobs }: WorkspaceState): boolean {
   return localJobs.some(isRunning)
 }
 
+/** Another one follows only where all before it ended unconfirmed. */
+export function lastGeneration(jobs: readonly LocalImageJob[]): LocalImageJob | undefined {
+  return jobs.findLast((job) => job.kind === 'generation')
+}
+
+/** Whether its missing images can still come; those of an unconfirmed end never will. */
+export function isUnfinished(job: LocalImageJob | undefined): boolean {
+  return job !== undefined && job.status !== 'succeeded' && job.status !== 'outcome_unknown'
+}
+
 /** The images of such a job must all be of the size that it began with. */
 export function hasUnfinishedManifestJob(jobs: readonly LocalImageJob[]): boolean {
-  return jobs.some(
-    (job) => job.kind === 'generation' && job.workflowManifestSha256 && job.status !== 'succeeded',
-  )
+  const job = lastGeneration(jobs)
+  return isUnfinished(job) && Boolean(job?.workflowManifestSha256)
 }
 
 /** The generation that is being handed to the host, or that the host works on. */
@@ -25,10 +34,13 @@ export function isLocalBusy(state: WorkspaceState): boolean {
   return localSubmission(state) !== undefined
 }
 
-/** In the order of their plans. */
-export function localFirstImages({ localImages }: WorkspaceState): LocalGeneration[] {
+/** In the order of their plans; without those of a job that ended unconfirmed, which lacks some. */
+export function localFirstImages({ localImages, localJobs }: WorkspaceState): LocalGeneration[] {
+  const incomplete = localJobs
+    .filter((job) => job.status === 'outcome_unknown')
+    .flatMap(({ items }) => items.flatMap(({ results }) => results.map(({ id }) => id)))
   return localImages
-    .filter((image) => image.kind === 'generation')
+    .filter((image) => image.kind === 'generation' && !incomplete.includes(image.id))
     .toSorted((one, other) => (one.planIndex || 1) - (other.planIndex || 1))
 }
 

@@ -22,6 +22,7 @@ export function LocalJobCard({ job, pending, onAction }: LocalJobCardProps) {
   const summary = localJobSummary(job)
   const { counts } = job
   const keepsSpec = Boolean(job.workflowManifestSha256) && job.kind === 'generation'
+  const ended = job.status === 'outcome_unknown'
   const avatar = <Avatar src={avatarFallbackImages.ovAvatar} name="O" />
   const action = (name: LocalJobAction, label: string, kind?: 'flame') => (
     <Button kind={kind} disabled={pending} onClick={() => onAction(name)}>
@@ -57,10 +58,11 @@ export function LocalJobCard({ job, pending, onAction }: LocalJobCardProps) {
     >
       {summary.progress && <p>{summary.progress}</p>}
       {counts.succeeded > 0 && <p>成功图片已保留，可在作品区查看。</p>}
-      {keepsSpec && <p>重试沿用原图片规格，任务完成前暂不可修改。</p>}
+      {keepsSpec && !ended && <p>重试沿用原图片规格，任务完成前暂不可修改。</p>}
       {counts.outcome_unknown > 0 && (
         <p>部分请求结果尚未确认，已停止自动重试。请先确认模型服务端的结果，避免重复调用。</p>
       )}
+      {ended && job.kind === 'generation' && <p>仍需要的图片，可在上方设计方案中重新生成。</p>}
       {[...errors].map((error) => (
         <ModelErrorMessage key={error} message={error} />
       ))}

@@ -12,6 +12,8 @@ import { PlanPrompt } from './plan-prompt'
 import { planNumber } from './prompt-key'
 
 interface DirectionCardProps extends DirectionView {
+  /** The user's own model may have made images that never arrived here. */
+  unconfirmed: boolean
   onGenerate: (directionId: string) => void
 }
 
@@ -59,7 +61,11 @@ export function DirectionCard(props: DirectionCardProps) {
       )}
       {(stage === 'open' || stage === 'generating') && (
         <footer className="agent-card-actions">
-          <span className="agent-card-note">系统自动估价并校验积分</span>
+          <span className="agent-card-note">
+            {props.unconfirmed && stage === 'open'
+              ? '上次有图片结果待确认，请先确认模型服务端的结果；再次生成会重新制作全部图片。'
+              : '系统自动估价并校验积分'}
+          </span>
           <Button
             kind="flame"
             size="main"

@@ -1,7 +1,7 @@
 import { promptDirty } from '../controller/plan-prompts'
 import { isBusy, isSendingBlocked, isUnderWay } from '../controller/select-activity'
 import { isWaitingForDesigner } from '../controller/select-job'
-import { isLocalBusy, localFirstImages } from '../controller/select-local-images'
+import { isLocalBusy, lastGeneration, localFirstImages } from '../controller/select-local-images'
 import { localConversation } from '../controller/select-project'
 import { useWorkspace, useWorkspaceOperations } from '../controller/use-workspace'
 import type { WorkspaceState } from '../controller/workspace-state'
@@ -23,6 +23,9 @@ export function DirectionsRow() {
       .filter((direction) => promptDirty(state, direction))
       .map(({ id }) => id),
   )
+  const unconfirmed = useWorkspace(
+    ({ localJobs }) => lastGeneration(localJobs)?.status === 'outcome_unknown',
+  )
   const prompts = usePromptEditing()
   const { generateImages } = useWorkspaceOperations()
   if (!project) return null
@@ -43,6 +46,7 @@ export function DirectionsRow() {
           disabled={disabled}
           dirty={dirtyIds.includes(direction.id)}
           prompts={prompts}
+          unconfirmed={unconfirmed}
           onGenerate={generateImages}
         />
       ))}
