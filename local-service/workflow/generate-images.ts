@@ -17,7 +17,7 @@ export function generateImages(
   const { project } = record
   const direction = project.directions.find(({ id }) => id === project.selected_direction_id)
   if (!direction) throw new Refusal(409, 'DIRECTION_MISSING', '请先确认创意方向。')
-  if (project.status !== 'ready_to_generate') {
+  if (project.status !== 'ready_to_generate' && project.status !== 'failed') {
     throw new Refusal(409, 'ALREADY_GENERATED', '当前项目已经生成过候选图。')
   }
   checkManifest(record, body.expected_manifest_sha256)
