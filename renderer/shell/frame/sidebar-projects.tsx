@@ -1,5 +1,5 @@
 import { useLocation } from 'react-router'
-import { useCurrentUser } from '../routes/current-user'
+import { useCurrentUser } from '../queries/current-user'
 import { currentProjectId } from './current-project-id'
 import { listedOnce, useProjectList } from './project-list'
 import { SidebarProjectItem } from './sidebar-project-item'

@@ -1,7 +1,7 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { useNavigate } from 'react-router'
 import { desktopClient } from '../desktop-client/desktop-client'
-import { CURRENT_USER_KEY } from '../routes/current-user'
+import { CURRENT_USER_KEY } from '../queries/current-user'
 import { PROJECT_LIST_KEY } from './project-list'
 
 const OF_THE_USER = [PROJECT_LIST_KEY, ['desktop-image-jobs'], ['desktop-local-generations']]

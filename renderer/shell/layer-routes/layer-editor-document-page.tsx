@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { errorMessageText } from '../desktop-client/error-message-text'
-import { useCurrentUser } from '../routes/current-user'
+import { useCurrentUser } from '../queries/current-user'
 import { useLayerDocument } from './layer-document-query'
 import { LayerEditorView } from './layer-editor-view'
 import { LayerLoadingShell } from './layer-loading-shell'

@@ -3,7 +3,7 @@ import { Button } from '../../ui/button'
 import { MessageLine } from '../../ui/marks'
 import { Spinner } from '../../ui/spinner'
 import { resolveMediaUrl } from '../desktop-client/media-url'
-import { useDesktopEnvironment } from '../routes/desktop-environment'
+import { useDesktopEnvironment } from '../queries/desktop-environment'
 import './layer-loading-shell.css'
 
 interface LayerLoadingShellProps {

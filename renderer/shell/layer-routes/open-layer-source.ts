@@ -1,5 +1,4 @@
 import type { QueryClient } from '@tanstack/react-query'
-import { projectAssetsKey, runtimeKey } from '../../workspace/controller/query-keys'
 import { PROJECT_LIST_KEY } from '../frame/project-list'
 import { createLayerDocument } from '../layer-host/layer-documents'
 import {
@@ -7,6 +6,7 @@ import {
   type LayerDocumentSource,
   type LocalSourceEvents,
 } from '../layer-host/layer-host'
+import { projectAssetsKey, runtimeKey } from '../queries/project-keys'
 import { lastSaveDone } from './last-save'
 import { storeLayerDocument } from './layer-document-query'
 import { type LayerSource, layerEntryKey } from './layer-editor-open-url'

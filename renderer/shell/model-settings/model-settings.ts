@@ -1,10 +1,10 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
 import type { ImageModelProfile } from '../../../contract/image-models'
-import { useImageModelProfiles } from '../../workspace/composer/use-image-model-profiles'
 import { desktopClient } from '../desktop-client/desktop-client'
 import { errorMessageText } from '../desktop-client/error-message-text'
 import type { InlineToastInput } from '../frame/toast'
+import { useImageModelProfiles } from '../queries/image-model-profiles'
 import { imageModelProfileForm, type ProfileForm, profileInputFromForm } from './profile-form'
 
 const RESULT_SHOWN_MS = 4000

@@ -5,7 +5,7 @@ import { useLocationPath } from '../frame/sidebar-history-provider'
 import { WindowDots } from '../frame/window-dots'
 import { FlameLogo } from '../static-images/flame-logo'
 import './auth-gate.css'
-import { useCurrentUser } from './current-user'
+import { useCurrentUser } from '../queries/current-user'
 
 /** Shows the pages behind it to a signed-in user and sends anyone else to the login page. */
 export function AuthGate() {

@@ -1,6 +1,6 @@
 import { useLayoutEffect } from 'react'
 import { getDesktopBridge } from '../desktop-client/desktop-bridge'
-import { useDesktopEnvironment } from './desktop-environment'
+import { useDesktopEnvironment } from '../queries/desktop-environment'
 
 /** Marks the document with the kind of window around it, for the style sheets. */
 export function useRuntimeClasses(): void {

@@ -1,5 +1,5 @@
 import { Avatar } from '../../ui/marks'
-import type { CurrentUser } from '../routes/current-user'
+import type { CurrentUser } from '../queries/current-user'
 import { resolveAvatarUrl } from './picture-url'
 
 type ShownUser = Partial<Pick<CurrentUser, 'display_name' | 'avatar_url'>> | null | undefined

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { useImageModelProfiles } from '../../shell/queries/image-model-profiles'
 import {
   isUsableImageModelProfile,
   type ModelChoice,
@@ -6,7 +7,6 @@ import {
   saveModelChoice,
   usableModelChoice,
 } from './model-choice'
-import { useImageModelProfiles } from './use-image-model-profiles'
 
 /** The stored choice and what can be chosen; a choice that can't be used any more is given up. */
 export function useModelChoice() {

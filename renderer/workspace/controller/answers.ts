@@ -3,10 +3,10 @@ import {
   type ProjectPages,
   patchProjectInPages,
 } from '../../shell/frame/project-list'
+import { projectAssetsKey, runtimeKey } from '../../shell/queries/project-keys'
 import { parseServerTime } from '../records/parse-server-time'
 import type { Project } from '../records/project'
 import type { WorkflowRuntime } from '../records/workflow-runtime'
-import { projectAssetsKey, runtimeKey } from './query-keys'
 import type { Workspace } from './workspace'
 
 // An answer goes to the cache entry of its own project. The page follows the entry of the project

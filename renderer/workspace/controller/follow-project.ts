@@ -1,10 +1,15 @@
 import { desktopClient } from '../../shell/desktop-client/desktop-client'
+import {
+  localImagesKey,
+  localJobsKey,
+  projectAssetsKey,
+  runtimeKey,
+} from '../../shell/queries/project-keys'
 import { sortLocalGenerationsByTime } from '../delivery/sort-local-generations-by-time'
 import type { WorkflowRuntime } from '../records/workflow-runtime'
 import { fetchProjectAssets, fetchWorkflowRuntime } from '../records/workspace-api'
 import { followQuery, showChanged } from './follow-query'
 import { runtimePollInterval } from './polling'
-import { localImagesKey, localJobsKey, projectAssetsKey, runtimeKey } from './query-keys'
 import { areLocalJobsRunning } from './select-local-images'
 import { showRuntime } from './session'
 import type { Workspace } from './workspace'

@@ -1,11 +1,11 @@
 import type { ImageModelProfile } from '../../../contract/image-models'
 import { desktopClient } from '../../shell/desktop-client/desktop-client'
+import { LOCAL_SUBMISSION_KEY } from '../../shell/queries/project-keys'
 import { SERVER_MODEL, usableModelChoice } from '../composer/model-choice'
 import { fetchDesigners, fetchGenerationCapabilities } from '../records/workspace-api'
 import { chooseModel } from './composer'
 import { showDesigners } from './designers'
 import { followQuery, showChanged } from './follow-query'
-import { LOCAL_SUBMISSION_KEY } from './query-keys'
 import type { Workspace } from './workspace'
 
 /** What the workspace needs whichever project it shows. Gives the way to stop. */

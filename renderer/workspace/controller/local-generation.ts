@@ -1,6 +1,12 @@
 import type { LocalImageRequest } from '../../../contract/local-images'
 import { desktopClient } from '../../shell/desktop-client/desktop-client'
 import { errorMessageText } from '../../shell/desktop-client/error-message-text'
+import {
+  LOCAL_SUBMISSION_KEY,
+  localImagesKey,
+  localJobsKey,
+  projectAssetsKey,
+} from '../../shell/queries/project-keys'
 import { clampImageCount } from '../image-spec/clamp-whole-number'
 import { projectImageCount } from '../image-spec/project-image-count'
 import type { ImageSpec } from '../records/image-spec'
@@ -16,7 +22,6 @@ import {
   selectedDirection,
 } from './local-request'
 import { showNotice } from './notices'
-import { LOCAL_SUBMISSION_KEY, localImagesKey, localJobsKey, projectAssetsKey } from './query-keys'
 import { maximumImageCount } from './select-image-spec'
 import type { Workspace } from './workspace'
 import type { WorkspaceState } from './workspace-state'

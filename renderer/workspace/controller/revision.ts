@@ -1,6 +1,7 @@
 import { desktopClient } from '../../shell/desktop-client/desktop-client'
 import { errorMessageText } from '../../shell/desktop-client/error-message-text'
 import { resolveMediaUrl } from '../../shell/desktop-client/media-url'
+import { localImagesKey } from '../../shell/queries/project-keys'
 import {
   type AnnotationDraft,
   type AnnotationSnapshot,
@@ -29,7 +30,6 @@ import {
 import { showServerFailure } from './generation'
 import { chosenProfileId, localModelFields } from './local-request'
 import { showNotice } from './notices'
-import { localImagesKey } from './query-keys'
 import { whileUnderWay } from './requests'
 import { revisionSourceAsset, withoutRevision } from './revision-source'
 import { localRevisions } from './select-local-images'

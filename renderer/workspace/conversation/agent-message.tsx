@@ -1,5 +1,5 @@
 import { memo, type ReactNode } from 'react'
-import type { CurrentUser } from '../../shell/routes/current-user'
+import type { CurrentUser } from '../../shell/queries/current-user'
 import { DesignerAvatar } from '../../shell/static-images/designer-avatar'
 import { ConversationUserAvatar } from '../../shell/static-images/user-avatar'
 import { LocalDeliveryNotice } from '../delivery/local-delivery-notice'

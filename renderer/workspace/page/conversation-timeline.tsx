@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useCurrentUser } from '../../shell/routes/current-user'
+import { useCurrentUser } from '../../shell/queries/current-user'
 import { visibleMessages } from '../controller/select-conversation'
 import { localConversation, shownDesigner } from '../controller/select-project'
 import { useWorkspace } from '../controller/use-workspace'

@@ -1,4 +1,4 @@
-import type { CurrentUser } from '../../shell/routes/current-user'
+import type { CurrentUser } from '../../shell/queries/current-user'
 import { useWorkspace } from '../controller/use-workspace'
 import { AgentMessage } from '../conversation/agent-message'
 import { createLocalMessage } from '../conversation/create-local-message'

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useCurrentUser } from '../../shell/routes/current-user'
+import { useCurrentUser } from '../../shell/queries/current-user'
 import { isUnderWay } from '../controller/select-activity'
 import { isServerJobActive } from '../controller/select-job'
 import { isLocalBusy } from '../controller/select-local-images'

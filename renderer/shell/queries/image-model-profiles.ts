@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { desktopClient } from '../../shell/desktop-client/desktop-client'
+import { desktopClient } from '../desktop-client/desktop-client'
 
 /** Whoever changes a profile invalidates "desktop-image-models". */
 export function useImageModelProfiles() {
