@@ -2,6 +2,7 @@ import { useMutation, useQueryClient } from '@tanstack/react-query'
 import type { Project } from '../../workspace/records/project'
 import type { WorkflowRuntime } from '../../workspace/records/workflow-runtime'
 import { apiPatch } from '../desktop-client/api-verbs'
+import { projectKey, runtimeKey } from '../queries/project-keys'
 import { PROJECT_LIST_KEY, type ProjectPages, patchProjectInPages } from './project-list'
 
 /** Renames a project at the service and in everything that the pages hold of it. */
@@ -12,9 +13,9 @@ export function useRenameProject(projectId: string, onFailure: (error: unknown) 
       apiPatch<{ project: Project }>(`/api/projects/${encodeURIComponent(projectId)}`, { name }),
     onSuccess({ project }) {
       const { name, updated_at } = project
-      queries.setQueryData(['desktop-project', projectId], project)
+      queries.setQueryData(projectKey(projectId), project)
       queries.setQueryData<WorkflowRuntime>(
-        ['desktop-workflow-runtime', projectId],
+        runtimeKey(projectId),
         (runtime) => runtime && { ...runtime, project },
       )
       queries.setQueryData<ProjectPages>(PROJECT_LIST_KEY, (pages) =>

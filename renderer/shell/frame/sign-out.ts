@@ -2,9 +2,10 @@ import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { useNavigate } from 'react-router'
 import { desktopClient } from '../desktop-client/desktop-client'
 import { CURRENT_USER_KEY } from '../queries/current-user'
+import { LOCAL_IMAGES_KEY, LOCAL_JOBS_KEY } from '../queries/project-keys'
 import { PROJECT_LIST_KEY } from './project-list'
 
-const OF_THE_USER = [PROJECT_LIST_KEY, ['desktop-image-jobs'], ['desktop-local-generations']]
+const OF_THE_USER = [PROJECT_LIST_KEY, LOCAL_JOBS_KEY, LOCAL_IMAGES_KEY]
 
 /** Signs out at the host, then forgets the user in the pages and shows the login page. */
 export function useSignOut(onDone: () => void) {

@@ -6,7 +6,7 @@ import {
   type LayerDocumentSource,
   type LocalSourceEvents,
 } from '../layer-host/layer-host'
-import { projectAssetsKey, runtimeKey } from '../queries/project-keys'
+import { projectAssetsKey, projectKey, runtimeKey } from '../queries/project-keys'
 import { lastSaveDone } from './last-save'
 import { storeLayerDocument } from './layer-document-query'
 import { type LayerSource, layerEntryKey } from './layer-editor-open-url'
@@ -54,7 +54,7 @@ function refreshProject(queries: QueryClient, projectId: string): void {
   const changed = [
     projectAssetsKey(projectId),
     runtimeKey(projectId),
-    ['desktop-project', projectId],
+    projectKey(projectId),
     PROJECT_LIST_KEY,
   ]
   for (const queryKey of changed) void queries.invalidateQueries({ queryKey })

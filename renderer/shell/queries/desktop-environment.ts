@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { desktopClient } from '../desktop-client/desktop-client'
 
-export const DESKTOP_ENVIRONMENT_KEY = ['desktop-environment']
+export const DESKTOP_ENVIRONMENT = {
+  queryKey: ['desktop-environment'],
+  queryFn: () => desktopClient.getEnvironment(),
+}
 
 export function useDesktopEnvironment() {
-  return useQuery({
-    queryKey: DESKTOP_ENVIRONMENT_KEY,
-    queryFn: () => desktopClient.getEnvironment(),
-  })
+  return useQuery(DESKTOP_ENVIRONMENT)
 }

@@ -1,9 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { fetchGenerationCapabilities } from '../records/workspace-api'
 
+export const GENERATION_CAPABILITIES = {
+  queryKey: ['desktop-generation-capabilities'],
+  queryFn: fetchGenerationCapabilities,
+}
+
 export function useGenerationCapabilities() {
-  return useQuery({
-    queryKey: ['desktop-generation-capabilities'],
-    queryFn: fetchGenerationCapabilities,
-  })
+  return useQuery(GENERATION_CAPABILITIES)
 }

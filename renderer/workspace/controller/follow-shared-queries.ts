@@ -1,8 +1,10 @@
 import type { ImageModelProfile } from '../../../contract/image-models'
-import { desktopClient } from '../../shell/desktop-client/desktop-client'
+import { DESKTOP_ENVIRONMENT } from '../../shell/queries/desktop-environment'
+import { IMAGE_MODEL_PROFILES } from '../../shell/queries/image-model-profiles'
 import { LOCAL_SUBMISSION_KEY } from '../../shell/queries/project-keys'
 import { SERVER_MODEL, usableModelChoice } from '../composer/model-choice'
-import { fetchDesigners, fetchGenerationCapabilities } from '../records/workspace-api'
+import { DESIGNERS } from '../composer/use-designers'
+import { GENERATION_CAPABILITIES } from '../composer/use-generation-capabilities'
 import { chooseModel } from './composer'
 import { showDesigners } from './designers'
 import { followQuery, showChanged } from './follow-query'
@@ -11,27 +13,23 @@ import type { Workspace } from './workspace'
 /** What the workspace needs whichever project it shows. Gives the way to stop. */
 export function followSharedQueries(workspace: Workspace): () => void {
   const queries = [
+    followQuery(workspace, DESIGNERS, ({ data }) => {
+      const isNew = data && data !== workspace.store.getState().designers
+      if (isNew) showDesigners(workspace, data)
+    }),
     followQuery(
       workspace,
-      { queryKey: ['desktop-designers'], queryFn: fetchDesigners },
-      ({ data }) => {
-        const isNew = data && data !== workspace.store.getState().designers
-        if (isNew) showDesigners(workspace, data)
-      },
-    ),
-    followQuery(
-      workspace,
-      { queryKey: ['desktop-generation-capabilities'], queryFn: fetchGenerationCapabilities },
+      GENERATION_CAPABILITIES,
       ({ data }) => data && showChanged(workspace, { capabilities: data }),
     ),
     followQuery(
       workspace,
-      { queryKey: ['desktop-image-models'], queryFn: () => desktopClient.models.list() },
+      IMAGE_MODEL_PROFILES,
       ({ data }) => data && showModelProfiles(workspace, data.profiles),
     ),
     followQuery(
       workspace,
-      { queryKey: ['desktop-environment'], queryFn: () => desktopClient.getEnvironment() },
+      DESKTOP_ENVIRONMENT,
       ({ data }) => data && showChanged(workspace, { apiBaseUrl: data.apiBaseUrl }),
     ),
   ]
