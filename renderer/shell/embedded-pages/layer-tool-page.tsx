@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useNavigate } from 'react-router'
 import { DesktopApiError } from '../desktop-client/desktop-api-error'
 import { desktopClient } from '../desktop-client/desktop-client'
+import { layerProjectPath } from '../frame/page-paths'
 import { PROJECT_LIST_KEY } from '../frame/project-list'
 import { answerEmbedRequest, isApiRequest } from './answer-embed-request'
 import { allowLayerToolEmbedRequest } from './embed-api-request'
@@ -30,7 +31,7 @@ export function LayerToolGuidePage() {
       const id = typeof message.projectId === 'string' ? message.projectId.trim() : ''
       if (!/^[A-Za-z0-9_-]+$/.test(id)) return
       void queries.invalidateQueries({ queryKey: PROJECT_LIST_KEY })
-      navigate(`/agent/layer-editor/project/${id}`)
+      navigate(layerProjectPath(id))
     } else if (isApiRequest(message)) {
       void answerEmbedRequest(event, message, callAllowed(message.request))
     }

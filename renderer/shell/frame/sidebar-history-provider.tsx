@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, use, useEffect, useState } from 'react'
-import { useLocation, useNavigate, useNavigationType } from 'react-router'
+import { useNavigate, useNavigationType } from 'react-router'
+import { useLocationPath } from './location-path'
 import { NO_HISTORY, type SidebarHistory, visitLocation } from './sidebar-history'
 
 type HistoryState = readonly [
@@ -12,12 +13,6 @@ const HistoryContext = createContext<HistoryState>([NO_HISTORY, () => {}])
 /** Keeps the history while pages, each with its own sidebar, come and go. */
 export function SidebarHistoryProvider({ children }: { children: ReactNode }) {
   return <HistoryContext value={useState(NO_HISTORY)}>{children}</HistoryContext>
-}
-
-/** Path and query of the current page. */
-export function useLocationPath(): string {
-  const { pathname, search } = useLocation()
-  return pathname + search
 }
 
 export function useSidebarHistory() {

@@ -7,6 +7,7 @@ import { IconButton } from '../../ui/icon-button'
 import { WaitingDot } from '../../ui/marks'
 import { onSingleClick } from '../../ui/on-single-click'
 import type { Project } from '../../workspace/records/project'
+import { layerProjectPath, projectPath } from './page-paths'
 import { projectStatusLabel, relativeTimeLabel, waitsForUser } from './project-labels'
 import { useRenameProject } from './rename-project'
 
@@ -83,7 +84,7 @@ function ProjectLink(props: { project: Project; name: string; current: boolean }
   return (
     <Link
       className="sidebar-project-row"
-      to={projectPath(project)}
+      to={pathOf(project)}
       aria-current={current ? 'page' : undefined}
     >
       <Icon of={projectIcon(project, current)} />
@@ -97,11 +98,8 @@ function ProjectLink(props: { project: Project; name: string; current: boolean }
   )
 }
 
-function projectPath({ id, project_kind }: Project): string {
-  const encoded = encodeURIComponent(id)
-  return project_kind === 'layer_edit'
-    ? `/agent/layer-editor/project/${encoded}`
-    : `/agent?project_id=${encoded}`
+function pathOf({ id, project_kind }: Project): string {
+  return project_kind === 'layer_edit' ? layerProjectPath(id) : projectPath(id)
 }
 
 function projectIcon({ project_kind }: Project, current: boolean) {

@@ -8,13 +8,12 @@ import { MessageLine } from '../../ui/marks'
 import type { Project } from '../../workspace/records/project'
 import { apiGet, apiPost } from '../desktop-client/api-verbs'
 import { errorMessageText } from '../desktop-client/error-message-text'
+import { layerDocumentPath } from '../frame/page-paths'
 import { PROJECT_LIST_KEY } from '../frame/project-list'
 import type { LayerDocumentAnswer } from '../layer-host/layer-documents'
 import { uploadLayerImage } from '../layer-host/upload-layer-image'
 import './desktop-layer-blank-project.css'
 import { LayerPageError, LayerPageLoading } from './layer-page-state'
-
-const documentPath = (id: string) => `/agent/layer-editor/${encodeURIComponent(id)}`
 
 /** Takes the first picture of a project for layer work; one that has a picture opens it. */
 export function DesktopLayerBlankProject() {
@@ -28,7 +27,7 @@ export function DesktopLayerBlankProject() {
     return <LayerPageError error={error} fallback="图层编辑项目不存在。" onRetry={refetch} />
   }
   const documentId = data.project.layer_document_id
-  if (documentId) return <Navigate to={documentPath(documentId)} replace />
+  if (documentId) return <Navigate to={layerDocumentPath(documentId)} replace />
   return <FirstPicture key={projectId} projectId={projectId} />
 }
 
@@ -39,7 +38,7 @@ function FirstPicture({ projectId }: { projectId: string }) {
   const upload = (file: File) =>
     mutate(file, {
       // Here it runs only while the page is still shown.
-      onSuccess: ({ document }) => void navigate(documentPath(document.id), { replace: true }),
+      onSuccess: ({ document }) => void navigate(layerDocumentPath(document.id), { replace: true }),
     })
   return (
     <section className="layer-first-picture" aria-label="图层编辑">

@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router'
 import type { LayerDocument } from '../../../contract/layer-editor'
 import { Button } from '../../ui/button'
 import { MessageLine } from '../../ui/marks'
+import { projectPath } from '../frame/page-paths'
 import { useToast } from '../frame/toast'
 import { resolveLayerAssetUrl } from '../layer-host/layer-assets'
 import { useCurrentUser } from '../queries/current-user'
@@ -43,7 +44,7 @@ export function LayerEditorView({
       onReady: () => setReady(true),
       onFailure: setError,
       onNavigateWorkspace: () => void navigate('/index'),
-      onNavigateProject: (id) => void navigate(`/agent?project_id=${encodeURIComponent(id)}`),
+      onNavigateProject: (id) => void navigate(projectPath(id)),
       onNotify: pushToast,
     })
   })

@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { Navigate, useLocation, useSearchParams } from 'react-router'
 import { errorMessageText } from '../desktop-client/error-message-text'
+import { layerDocumentPath } from '../frame/page-paths'
 import { LayerLoadingShell } from './layer-loading-shell'
 import { openLayerSource } from './open-layer-source'
 
@@ -24,10 +25,7 @@ export function LayerSourceOpeningRoute() {
     gcTime: Number.POSITIVE_INFINITY,
     retry: false,
   })
-  if (documentId) {
-    const path = `/agent/layer-editor/${encodeURIComponent(documentId)}`
-    return <Navigate to={path} replace state={state} />
-  }
+  if (documentId) return <Navigate to={layerDocumentPath(documentId)} replace state={state} />
   return (
     <LayerLoadingShell
       stage={stage}

@@ -1,7 +1,7 @@
 import { Navigate, Outlet } from 'react-router'
 import { Button } from '../../ui/button'
 import { MessageLine } from '../../ui/marks'
-import { useLocationPath } from '../frame/sidebar-history-provider'
+import { useLocationPath } from '../frame/location-path'
 import { WindowDots } from '../frame/window-dots'
 import { FlameLogo } from '../static-images/flame-logo'
 import './auth-gate.css'

@@ -1,5 +1,6 @@
 import { DesktopApiError } from '../../shell/desktop-client/desktop-api-error'
 import { errorMessageText } from '../../shell/desktop-client/error-message-text'
+import { projectPath } from '../../shell/frame/page-paths'
 import { clearAgentDraft } from '../composer/agent-draft'
 import { newBriefKey, postBrief } from '../records/workspace-api'
 import { acceptRuntime } from './answers'
@@ -48,7 +49,7 @@ function leaveBrief(workspace: Workspace, projectId: string): void {
   const { store } = workspace
   if (store.getState().projectId === NEW_BRIEF) {
     openProject(workspace, projectId)
-    workspace.navigate(`/agent?project_id=${encodeURIComponent(projectId)}`)
+    workspace.navigate(projectPath(projectId))
   }
   store.setState(({ conversations: { [NEW_BRIEF]: _, ...conversations } }) => ({ conversations }))
 }

@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { type ReactNode, useLayoutEffect, useState } from 'react'
-import { useLocation, useNavigate } from 'react-router'
+import { useNavigate } from 'react-router'
+import { useLocationPath } from '../../shell/frame/location-path'
 import { WorkspaceContext } from './use-workspace'
 import { createWorkspaceController } from './workspace-controller'
 
@@ -8,8 +9,7 @@ import { createWorkspaceController } from './workspace-controller'
 export function WorkspaceProvider({ children }: { children: ReactNode }) {
   const queryClient = useQueryClient()
   const navigate = useNavigate()
-  const { pathname, search } = useLocation()
-  const path = pathname + search
+  const path = useLocationPath()
   const [controller] = useState(() =>
     createWorkspaceController({
       queryClient,

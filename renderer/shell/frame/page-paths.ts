@@ -1,0 +1,12 @@
+export function projectPath(projectId: string): string {
+  return `/agent?project_id=${encodeURIComponent(projectId)}`
+}
+
+/** For a project that holds layer work only. */
+export function layerProjectPath(projectId: string): string {
+  return `/agent/layer-editor/project/${encodeURIComponent(projectId)}`
+}
+
+export function layerDocumentPath(documentId: string): string {
+  return `/agent/layer-editor/${encodeURIComponent(documentId)}`
+}
