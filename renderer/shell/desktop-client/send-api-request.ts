@@ -2,6 +2,7 @@ import type { DesktopApiRequest, DesktopApiResponse } from '../../../contract/ap
 import { DesktopApiError } from './desktop-api-error'
 import { getDesktopBridge } from './desktop-bridge'
 import { DEV_BRIDGE_ERROR, devBridgeRequest } from './dev-bridge-request'
+import { idempotencyKey } from './idempotency-key'
 
 const API_REQUEST_TIMEOUT_MS = 60_000
 const NETWORK_FAILURE =
@@ -49,11 +50,9 @@ async function withApiTimeout<Result>(attempt: Promise<Result>): Promise<Result>
   }
 }
 
-function isIdempotentRequest({ method = 'GET', headers = {} }: DesktopApiRequest): boolean {
-  if (['GET', 'HEAD', 'OPTIONS'].includes(method.trim().toUpperCase())) return true
-  return Object.entries(headers).some(
-    ([name, value]) => name.toLowerCase() === 'idempotency-key' && value.trim() !== '',
-  )
+function isIdempotentRequest({ method = 'GET', headers }: DesktopApiRequest): boolean {
+  const onlyReads = ['GET', 'HEAD', 'OPTIONS'].includes(method.trim().toUpperCase())
+  return onlyReads || idempotencyKey(headers) !== undefined
 }
 
 function isRetryableRequestError(error: unknown): boolean {

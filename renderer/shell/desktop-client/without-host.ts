@@ -3,6 +3,7 @@ import type { LocalGeneration } from '../../../contract/local-images'
 import type { DesktopUpdateState } from '../../../contract/updates'
 import { DesktopApiError } from './desktop-api-error'
 import { DEV_BRIDGE_ERROR, devBridgeRequest } from './dev-bridge-request'
+import { followDownloadLink } from './follow-download-link'
 import { uniqueFileHandle } from './unique-file-handle'
 
 // What the desktop client does when the page runs in a plain browser, where no host serves it.
@@ -48,7 +49,8 @@ export function downloadLayerExport(
   fileName: string,
 ): true {
   const path = `/api/v2/layer-assets/${encodeURIComponent(assetId)}/content?download=1`
-  return followDownloadLink(apiBase(environment) + path, fileName)
+  followDownloadLink(apiBase(environment) + path, fileName)
+  return true
 }
 
 export function devSaveRemoteImageAs(environment: DesktopEnvironment, variantId: string): true {
@@ -57,7 +59,8 @@ export function devSaveRemoteImageAs(environment: DesktopEnvironment, variantId:
     throw new DesktopApiError('INVALID_VARIANT_ID', '候选图 ID 无效。', 400)
   }
   const path = `/api/variants/${id}/download`
-  return followDownloadLink(apiBase(environment) + path, `orvanta_${id}.png`)
+  followDownloadLink(apiBase(environment) + path, `orvanta_${id}.png`)
+  return true
 }
 
 type DirectoryPicker = (options: { mode: 'readwrite' }) => Promise<FileSystemDirectoryHandle>
@@ -92,14 +95,4 @@ function webBase({ webBaseUrl, apiBaseUrl }: DesktopEnvironment): string {
 
 function apiBase({ apiBaseUrl, webBaseUrl }: DesktopEnvironment): string {
   return (apiBaseUrl || webBaseUrl || window.location.origin).replace(/\/+$/, '')
-}
-
-function followDownloadLink(href: string, fileName: string): true {
-  const link = document.createElement('a')
-  link.href = href
-  link.download = fileName
-  document.body.append(link)
-  link.click()
-  link.remove()
-  return true
 }

@@ -1,4 +1,5 @@
 import type { DesktopApiRequest } from '../../../contract/api'
+import { idempotencyKey } from '../desktop-client/idempotency-key'
 
 export type EmbedApiRequest = Pick<DesktopApiRequest, 'path' | 'method' | 'headers' | 'body'>
 
@@ -20,14 +21,12 @@ export function parseEmbedApiRequest(value: unknown): EmbedApiRequest | undefine
 export function allowLayerToolEmbedRequest(value: unknown): EmbedApiRequest | undefined {
   const request = parseEmbedApiRequest(value)
   if (!request) return undefined
-  const { path, headers = {}, body } = request
+  const { path, headers, body } = request
   const method = (request.method ?? 'GET').trim().toUpperCase()
   if (method === 'GET' && path === '/api/me') return { path, method }
 
   if (method !== 'POST' || path !== '/api/v2/layer-projects') return undefined
-  const key = Object.entries(headers).find(
-    ([name, text]) => name.toLowerCase() === 'idempotency-key' && text.trim() !== '',
-  )?.[1]
+  const key = idempotencyKey(headers)
   if (!key || !isEmptyObject(body)) return undefined
   return { path, method, headers: { 'Idempotency-Key': key }, body: {} }
 }

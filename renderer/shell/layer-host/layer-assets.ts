@@ -1,4 +1,5 @@
 import type { ProjectAsset } from '../../../contract/assets'
+import { followDownloadLink } from '../desktop-client/follow-download-link'
 import { webApiRequest } from '../embedded-pages/web-api-request'
 import { getLayerHost } from './layer-host'
 
@@ -24,16 +25,8 @@ export async function readLayerAsset(url: string): Promise<Uint8Array<ArrayBuffe
 /** Saves an export under a name and place that the user chooses. */
 export async function downloadLayerAsset(url: string, fileName: string): Promise<void> {
   const host = getLayerHost()
-  if (host) {
-    await host.download(url, fileName)
-    return
-  }
-  const link = document.createElement('a')
-  link.href = url
-  link.download = fileName
-  document.body.append(link)
-  link.click()
-  link.remove()
+  if (host) await host.download(url, fileName)
+  else followDownloadLink(url, fileName)
 }
 
 /** An address that the page can show. */
