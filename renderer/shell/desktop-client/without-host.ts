@@ -4,6 +4,7 @@ import type { DesktopUpdateState } from '../../../contract/updates'
 import { DesktopApiError } from './desktop-api-error'
 import { DEV_BRIDGE_ERROR, devBridgeRequest } from './dev-bridge-request'
 import { followDownloadLink } from './follow-download-link'
+import { isServiceId } from './is-service-id'
 import { uniqueFileHandle } from './unique-file-handle'
 
 // What the desktop client does when the page runs in a plain browser, where no host serves it.
@@ -55,7 +56,7 @@ export function downloadLayerExport(
 
 export function devSaveRemoteImageAs(environment: DesktopEnvironment, variantId: string): true {
   const id = variantId.trim()
-  if (!/^[A-Za-z0-9_-]+$/.test(id)) {
+  if (!isServiceId(id)) {
     throw new DesktopApiError('INVALID_VARIANT_ID', '候选图 ID 无效。', 400)
   }
   const path = `/api/variants/${id}/download`

@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useNavigate } from 'react-router'
 import { DesktopApiError } from '../desktop-client/desktop-api-error'
 import { desktopClient } from '../desktop-client/desktop-client'
+import { isServiceId } from '../desktop-client/is-service-id'
 import { layerProjectPath } from '../frame/page-paths'
 import { PROJECT_LIST_KEY } from '../frame/project-list'
 import { answerEmbedRequest, isApiRequest } from './answer-embed-request'
@@ -29,7 +30,7 @@ export function LayerToolGuidePage() {
     if (!ownFrame) return
     if (message.type === 'orvanta.desktop.openLayerEditorProject') {
       const id = typeof message.projectId === 'string' ? message.projectId.trim() : ''
-      if (!/^[A-Za-z0-9_-]+$/.test(id)) return
+      if (!isServiceId(id)) return
       void queries.invalidateQueries({ queryKey: PROJECT_LIST_KEY })
       navigate(layerProjectPath(id))
     } else if (isApiRequest(message)) {

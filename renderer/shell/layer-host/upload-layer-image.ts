@@ -1,6 +1,6 @@
 import type { ProjectAsset } from '../../../contract/assets'
-import { readFileBase64 } from '../../workspace/composer/read-file-base64'
 import { desktopClient } from '../desktop-client/desktop-client'
+import { readFileBase64 } from '../desktop-client/read-file-base64'
 
 export async function uploadLayerImage(
   file: File,

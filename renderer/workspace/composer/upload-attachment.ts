@@ -1,7 +1,7 @@
 import { desktopClient } from '../../shell/desktop-client/desktop-client'
+import { readFileBase64 } from '../../shell/desktop-client/read-file-base64'
 import type { ProjectAsset } from '../records/project-asset'
 import { assetTypeForFile } from './attachment-kinds'
-import { readFileBase64 } from './read-file-base64'
 
 /** Gives a file to the service; without a project it waits for the brief that names it. */
 export async function uploadAttachment(file: File, projectId?: string): Promise<ProjectAsset> {
