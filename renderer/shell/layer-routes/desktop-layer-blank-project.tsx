@@ -5,6 +5,7 @@ import { Navigate, useNavigate, useParams } from 'react-router'
 import { Button } from '../../ui/button'
 import { Icon } from '../../ui/icon'
 import { MessageLine } from '../../ui/marks'
+import { PageFailure, PageLoading } from '../../ui/page-state'
 import type { Project } from '../../workspace/records/project'
 import { apiGet, apiPost } from '../desktop-client/api-verbs'
 import { errorMessageText } from '../desktop-client/error-message-text'
@@ -13,7 +14,6 @@ import { PROJECT_LIST_KEY } from '../frame/project-list'
 import type { LayerDocumentAnswer } from '../layer-host/layer-documents'
 import { uploadLayerImage } from '../layer-host/upload-layer-image'
 import './desktop-layer-blank-project.css'
-import { LayerPageError, LayerPageLoading } from './layer-page-state'
 
 /** Takes the first picture of a project for layer work; one that has a picture opens it. */
 export function DesktopLayerBlankProject() {
@@ -22,9 +22,13 @@ export function DesktopLayerBlankProject() {
     queryKey: ['desktop-layer-project', projectId],
     queryFn: () => apiGet<{ project: Project }>(`/api/projects/${encodeURIComponent(projectId)}`),
   })
-  if (isFetching) return <LayerPageLoading text="正在创建图层编辑项目…" />
+  if (isFetching) return <PageLoading text="正在创建图层编辑项目…" />
   if (error || !data?.project) {
-    return <LayerPageError error={error} fallback="图层编辑项目不存在。" onRetry={refetch} />
+    return (
+      <PageFailure text={errorMessageText(error, '图层编辑项目不存在。')}>
+        <Button onClick={() => refetch()}>重试</Button>
+      </PageFailure>
+    )
   }
   const documentId = data.project.layer_document_id
   if (documentId) return <Navigate to={layerDocumentPath(documentId)} replace />

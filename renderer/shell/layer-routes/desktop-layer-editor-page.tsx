@@ -1,6 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
 import { useParams } from 'react-router'
+import { Button } from '../../ui/button'
+import { PageFailure } from '../../ui/page-state'
+import { errorMessageText } from '../desktop-client/error-message-text'
 import { ToastProvider } from '../frame/toast'
 import { desktopLayerHost } from '../layer-host/desktop-layer-host'
 import { getLayerHost, setLayerHost } from '../layer-host/layer-host'
@@ -8,7 +11,6 @@ import { useDesktopEnvironment } from '../queries/desktop-environment'
 import { lastSaveDone } from './last-save'
 import { LayerEditorDocumentPage } from './layer-editor-document-page'
 import { LayerLoadingShell } from './layer-loading-shell'
-import { LayerPageError } from './layer-page-state'
 import { LayerSourceOpeningRoute } from './layer-source-opening-route'
 import { useNarrowScreen } from './narrow-screen'
 import { loadLayerEditorModule } from './start-layer-editor'
@@ -24,7 +26,11 @@ export function DesktopLayerEditorPage() {
   }, [isNarrow])
 
   if (error) {
-    return <LayerPageError error={error} fallback="桌面编辑器初始化失败。 " onRetry={refetch} />
+    return (
+      <PageFailure text={errorMessageText(error, '桌面编辑器初始化失败。 ')}>
+        <Button onClick={() => refetch()}>重试</Button>
+      </PageFailure>
+    )
   }
   if (!isInstalled) return <LayerLoadingShell stage="正在初始化桌面图层编辑器…" />
   return (

@@ -1,6 +1,6 @@
 import { useLocation } from 'react-router'
 import { Button } from '../../ui/button'
-import { MessageLine } from '../../ui/marks'
+import { PageFailure } from '../../ui/page-state'
 import { Spinner } from '../../ui/spinner'
 import { resolveMediaUrl } from '../desktop-client/media-url'
 import { useDesktopEnvironment } from '../queries/desktop-environment'
@@ -38,10 +38,9 @@ export function LayerLoadingShell({
         {preview && <img src={preview} alt="待编辑原图" />}
         {error ? (
           <div className="layer-loading-state">
-            <MessageLine tone="bad" bare>
-              {error}
-            </MessageLine>
-            {onRetry && <Button onClick={onRetry}>重试</Button>}
+            <PageFailure text={error}>
+              <Button onClick={onRetry}>重试</Button>
+            </PageFailure>
           </div>
         ) : (
           <div className="layer-loading-state ov-late" role="status">

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { staticImageUrl } from '../../shell/static-images/picture-url'
 import { Button } from '../../ui/button'
-import { MessageLine } from '../../ui/marks'
+import { PageFailure } from '../../ui/page-state'
 import type { DeliveredImage } from '../delivery/delivered-image'
 import type { ArtworkZoom } from './use-artwork-zoom'
 import { usePan } from './use-pan'
@@ -32,12 +32,9 @@ export function ArtworkStage({ image, zoom, onPreview, onUnavailable }: ArtworkS
   return (
     <div ref={scroller} className="artwork-stage" onScroll={keepMiddle}>
       {failed === url ? (
-        <div className="artwork-lost">
-          <MessageLine tone="bad" bare>
-            作品暂时无法加载。
-          </MessageLine>
+        <PageFailure text="作品暂时无法加载。">
           <Button onClick={() => setFailed('')}>重新加载</Button>
-        </div>
+        </PageFailure>
       ) : (
         <button
           type="button"
