@@ -1,6 +1,7 @@
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { keepFocusInside } from './keep-focus-inside'
+import { keepPlaced } from './keep-placed'
 import { moveMenuFocus } from './move-menu-focus'
 import { type Placement, placeBeside } from './place-beside'
 import './popover.css'
@@ -43,17 +44,7 @@ export function Popover({
     if (!element || !target) return
     const place = () =>
       placeOwnWay ? placeOwnWay(element, target) : placeBeside(element, target, { side, align })
-    place()
-    const sizes = new ResizeObserver(place)
-    sizes.observe(element)
-    sizes.observe(target)
-    window.addEventListener('resize', place)
-    window.addEventListener('scroll', place, true)
-    return () => {
-      sizes.disconnect()
-      window.removeEventListener('resize', place)
-      window.removeEventListener('scroll', place, true)
-    }
+    return keepPlaced(place, element, target)
   }, [opener, side, align, placeOwnWay])
 
   useEffect(() => {

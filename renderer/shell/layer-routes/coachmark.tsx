@@ -1,8 +1,18 @@
 import { X } from 'lucide-react'
-import { useEffect, useEffectEvent, useId, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { createPortal } from 'react-dom'
 import { Button } from '../../ui/button'
 import { IconButton } from '../../ui/icon-button'
+import { keepPlaced } from '../../ui/keep-placed'
 import './coachmark.css'
 import { type CoachmarkPlace, coachmarkWidth, placeCoachmark } from './place-coachmark'
 
@@ -54,7 +64,10 @@ export function Coachmark({
           visibility: place ? undefined : 'hidden',
         }}
       >
-        <i className="coachmark-arrow" style={{ '--along': `${place?.arrow}px` } as object} />
+        <i
+          className="coachmark-arrow"
+          style={{ '--along': `${place?.arrow}px` } as CSSProperties}
+        />
         <header>
           操作引导 {step} / {total}
           <IconButton icon={X} iconSize="small" label="关闭引导" onClick={onClose} />
@@ -78,7 +91,7 @@ type MeasuredPlace = CoachmarkPlace & { target: DOMRect }
 /** Nothing while the target is not to be seen. */
 function useCoachmarkPlace(
   target: HTMLElement,
-  bubble: React.RefObject<HTMLElement | null>,
+  bubble: RefObject<HTMLElement | null>,
 ): MeasuredPlace | undefined {
   const [place, setPlace] = useState<MeasuredPlace>()
   useLayoutEffect(() => {
@@ -90,22 +103,12 @@ function useCoachmarkPlace(
       setPlace(isSeen ? { ...placeCoachmark(box, size, windowSize()), target: box } : undefined)
     }
     target.scrollIntoView({ block: 'center', inline: 'nearest' })
-    measure()
-    const sizes = new ResizeObserver(measure)
-    sizes.observe(target)
-    sizes.observe(element)
-    window.addEventListener('resize', measure)
-    window.addEventListener('scroll', measure, true)
-    return () => {
-      sizes.disconnect()
-      window.removeEventListener('resize', measure)
-      window.removeEventListener('scroll', measure, true)
-    }
+    return keepPlaced(measure, element, target)
   }, [target, bubble])
   return place
 }
 
-function useFocusWhileOpen(bubble: React.RefObject<HTMLElement | null>, isPlaced: boolean): void {
+function useFocusWhileOpen(bubble: RefObject<HTMLElement | null>, isPlaced: boolean): void {
   useEffect(() => {
     if (isPlaced) bubble.current?.focus({ preventScroll: true })
   }, [bubble, isPlaced])
