@@ -1,4 +1,5 @@
-import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
+import { type RefObject, useEffectEvent, useLayoutEffect, useState } from 'react'
+import { useWheel } from '../../ui/use-wheel'
 import { type AnnotationCamera, zoomAbout } from './annotation-camera'
 import { fitCameraBesideOverlays } from './fit-annotation-camera'
 import type { ImageAnnotation } from './image-annotation'
@@ -45,7 +46,7 @@ export function useAnnotationCamera({
     return () => observer.disconnect()
   }, [image, viewport])
 
-  const zoomByWheel = useEffectEvent((event: WheelEvent) => {
+  useWheel(viewport, (event) => {
     const area = viewport.current?.getBoundingClientRect()
     if (!area || !image || locked || isControl(event.target)) return
     event.preventDefault()
@@ -53,13 +54,6 @@ export function useAnnotationCamera({
     const factor = Math.exp(-event.deltaY * unit * WHEEL_ZOOM)
     setCamera((now) => zoomAbout(now, now.scale * factor, pointIn(area, event)))
   })
-  useEffect(() => {
-    const element = viewport.current
-    const listener = (event: WheelEvent) => zoomByWheel(event)
-    // React's own wheel listeners are passive and could not keep the page from scrolling.
-    element?.addEventListener('wheel', listener, { passive: false })
-    return () => element?.removeEventListener('wheel', listener)
-  }, [viewport])
 
   return { camera, setCamera, fit, zoomTo }
 }

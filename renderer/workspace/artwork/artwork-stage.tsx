@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, use
 import { staticImageUrl } from '../../shell/static-images/picture-url'
 import { Button } from '../../ui/button'
 import { PageFailure } from '../../ui/page-state'
+import { useWheel } from '../../ui/use-wheel'
 import type { DeliveredImage } from '../delivery/delivered-image'
 import type { ArtworkZoom } from './use-artwork-zoom'
 import { usePan } from './use-pan'
@@ -102,18 +103,10 @@ function useAvailableArea(scroller: RefObject<HTMLElement | null>, zoom: Artwork
 }
 
 function useWheelZoom(scroller: RefObject<HTMLElement | null>, zoom: ArtworkZoom) {
-  const zoomBy = useEffectEvent((by: number) => {
-    if (zoom.image) zoom.multiply(by)
+  useWheel(scroller, (event) => {
+    if (!event.ctrlKey) return
+    event.preventDefault()
+    if (!zoom.image || event.deltaY === 0) return
+    zoom.multiply(event.deltaY < 0 ? WHEEL_FACTOR : 1 / WHEEL_FACTOR)
   })
-  useEffect(() => {
-    const element = scroller.current!
-    function onWheel(event: WheelEvent) {
-      if (!event.ctrlKey) return
-      event.preventDefault()
-      if (event.deltaY !== 0) zoomBy(event.deltaY < 0 ? WHEEL_FACTOR : 1 / WHEEL_FACTOR)
-    }
-    // The framework's own listener could not keep the page from zooming.
-    element.addEventListener('wheel', onWheel, { passive: false })
-    return () => element.removeEventListener('wheel', onWheel)
-  }, [scroller])
 }
