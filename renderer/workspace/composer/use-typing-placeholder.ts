@@ -1,4 +1,5 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState } from 'react'
+import { useMediaQuery } from '../../ui/use-media-query'
 
 const TYPE_MS = 42
 const REST_MS = 1300
@@ -8,7 +9,7 @@ const NEXT_MS = 260
 
 /** Types the texts one after the other; only the first, and whole, where nothing may move. */
 export function useTypingPlaceholder(texts: readonly string[], enabled: boolean): string {
-  const reducedMotion = useReducedMotion()
+  const reducedMotion = useMediaQuery('(prefers-reduced-motion: reduce)')
   const moving = enabled && !reducedMotion
   const distinct = [...new Set(texts.map((text) => text.trim()).filter(Boolean))]
   // A text of its own, so that an equal list made anew doesn't start over.
@@ -44,17 +45,4 @@ function typeInTurn(texts: readonly string[], show: (text: string) => void): () 
   }
   type(0, 1)
   return () => window.clearTimeout(timer)
-}
-
-const REDUCED = '(prefers-reduced-motion: reduce)'
-
-function useReducedMotion(): boolean {
-  return useSyncExternalStore(
-    (changed) => {
-      const query = window.matchMedia(REDUCED)
-      query.addEventListener('change', changed)
-      return () => query.removeEventListener('change', changed)
-    },
-    () => window.matchMedia(REDUCED).matches,
-  )
 }
