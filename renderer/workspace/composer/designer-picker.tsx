@@ -5,6 +5,7 @@ import { TextField } from '../../ui/field'
 import { Icon } from '../../ui/icon'
 import { Avatar } from '../../ui/marks'
 import { Popover } from '../../ui/popover'
+import { walkRows } from '../../ui/walk-rows'
 import type { Designer } from '../records/designer'
 import './designer-picker.css'
 import { useFocusOnOpen } from './use-focus-on-open'
@@ -134,11 +135,5 @@ function DesignerSearch({
 
 function moveThroughList(event: KeyboardEvent<HTMLElement>): void {
   if (event.nativeEvent.isComposing) return
-  if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
-  event.preventDefault()
-  const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('li > button')]
-  const current = rows.indexOf(document.activeElement as HTMLElement)
-  const step = event.key === 'ArrowDown' ? 1 : -1
-  const next = current < 0 ? (step > 0 ? 0 : -1) : (current + step) % rows.length
-  rows.at(next)?.focus()
+  walkRows(event.nativeEvent, [...event.currentTarget.querySelectorAll<HTMLElement>('li > button')])
 }
