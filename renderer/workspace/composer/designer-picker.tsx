@@ -111,7 +111,7 @@ function DesignerSearch({
           <li key={designer.id}>
             <button
               type="button"
-              className="designer-choice"
+              className="ov-menu-row designer-choice"
               aria-pressed={designer.id === selected?.id}
               onClick={() => onSelect(designer.id)}
             >
