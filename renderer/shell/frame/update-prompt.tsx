@@ -1,7 +1,7 @@
-import { CircleAlert, Download } from 'lucide-react'
+import { Download } from 'lucide-react'
 import { Button } from '../../ui/button'
 import { Dialog } from '../../ui/dialog'
-import { Icon } from '../../ui/icon'
+import { MessageLine } from '../../ui/marks'
 import { Tooltip } from '../../ui/tooltip'
 import { type ClientUpdate, updateButtonLabel } from './client-update'
 import './update-prompt.css'
@@ -47,10 +47,9 @@ export function RequiredUpdate({ update }: { update: ClientUpdate }) {
       </p>
       {releaseNotes && <p className="update-notes">{releaseNotes}</p>}
       {errorMessage && (
-        <p className="update-error">
-          <Icon of={CircleAlert} size="small" />
+        <MessageLine tone="bad" bare>
           {errorMessage}
-        </p>
+        </MessageLine>
       )}
     </Dialog>
   )

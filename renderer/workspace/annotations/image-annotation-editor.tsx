@@ -1,5 +1,6 @@
 import { ArrowLeft } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
+import { errorMessageText } from '../../shell/desktop-client/error-message-text'
 import { Button } from '../../ui/button'
 import { MessageLine } from '../../ui/marks'
 import { AnnotationCanvas } from './annotation-canvas'
@@ -97,7 +98,7 @@ export function ImageAnnotationEditor({
         ),
       )
     } catch (failure) {
-      setOwnError(failure instanceof Error ? failure.message : '提交失败，草稿已保留。')
+      setOwnError(errorMessageText(failure, '提交失败，草稿已保留。'))
     } finally {
       submitting.current = false
       setExporting(false)
