@@ -17,11 +17,11 @@ import { localImageClient } from './local-image-client'
 import { sendApiRequest } from './send-api-request'
 import { unwrapApiEnvelope } from './unwrap-api-envelope'
 import {
-  DEVELOPMENT_UPDATE_STATE,
   downloadLayerExport,
   openLoginInBrowser,
   openPathInBrowser,
   readDevelopmentEnvironment,
+  UPDATES_DISABLED,
 } from './without-host'
 
 /** The pages' single door to the host and, through it, to the service. */
@@ -69,7 +69,7 @@ export const desktopClient = {
 
   updates: {
     async getState(): Promise<DesktopUpdateState> {
-      return getDesktopBridge()?.updates?.getState?.() ?? DEVELOPMENT_UPDATE_STATE
+      return getDesktopBridge()?.updates?.getState?.() ?? UPDATES_DISABLED
     },
     async check(): Promise<DesktopUpdateState | undefined> {
       return getDesktopBridge()?.updates?.check?.() ?? desktopClient.updates.getState()

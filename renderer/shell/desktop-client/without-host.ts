@@ -9,7 +9,7 @@ import { uniqueFileHandle } from './unique-file-handle'
 
 // What the desktop client does when the page runs in a plain browser, where no host serves it.
 
-export const DEVELOPMENT_UPDATE_STATE: DesktopUpdateState = {
+export const UPDATES_DISABLED: DesktopUpdateState = {
   status: 'disabled',
   currentVersion: 'dev',
   required: false,

@@ -1,17 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { DesktopUpdateState, UpdateStatus } from '../../../contract/updates'
 import { desktopClient } from '../desktop-client/desktop-client'
-
-const UNKNOWN: DesktopUpdateState = {
-  status: 'idle',
-  currentVersion: '',
-  required: false,
-  targetVersion: null,
-  releaseNotes: '',
-  fileSize: 0,
-  downloadPercent: null,
-  errorMessage: '',
-}
+import { UPDATES_DISABLED } from '../desktop-client/without-host'
 
 const OFFERED: readonly UpdateStatus[] = [
   'available',
@@ -34,7 +24,7 @@ export function useClientUpdate(
   resumePath: string,
   onFailure: (error: unknown) => void,
 ): ClientUpdate {
-  const [state, setState] = useState(UNKNOWN)
+  const [state, setState] = useState(UPDATES_DISABLED)
   const [starting, setStarting] = useState(false)
   const { status, targetVersion } = state
   const busy = starting || status === 'downloading' || status === 'installing'
