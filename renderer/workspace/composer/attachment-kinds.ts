@@ -30,6 +30,11 @@ export function isImageAsset(asset: ProjectAsset): boolean {
   )
 }
 
+/** Stands for the picture under revision; no service knows it. */
+export function isRevisionSource(asset: ProjectAsset): boolean {
+  return asset.id.startsWith('revision:')
+}
+
 export function assetTypeLabel(asset: ProjectAsset): string {
   return TYPE_LABELS[asset.asset_type ?? ''] ?? '素材'
 }

@@ -3,7 +3,12 @@ import type { CSSProperties } from 'react'
 import { Icon } from '../../ui/icon'
 import { Tooltip } from '../../ui/tooltip'
 import type { ProjectAsset } from '../records/project-asset'
-import { assetExtensionLabel, assetTypeLabel, isImageAsset } from './attachment-kinds'
+import {
+  assetExtensionLabel,
+  assetTypeLabel,
+  isImageAsset,
+  isRevisionSource,
+} from './attachment-kinds'
 import './attachment-upload-dock.css'
 
 interface AttachmentUploadDockProps {
@@ -98,7 +103,7 @@ function AttachmentCard({
         </span>
       )}
       <span className="attachment-actions">
-        {onLayerEdit && picture && !asset.id.startsWith('revision:') && (
+        {onLayerEdit && picture && !isRevisionSource(asset) && (
           <CardAction
             icon={Layers}
             label={`图层编辑 ${name}`}

@@ -1,3 +1,4 @@
+import { isRevisionSource } from '../composer/attachment-kinds'
 import { type ModelChoice, saveModelChoice } from '../composer/model-choice'
 import { uploadAttachment } from '../composer/upload-attachment'
 import { markAssetsStale } from './answers'
@@ -5,7 +6,7 @@ import { withConversation } from './conversation-rows'
 import { joinTexts } from './join-texts'
 import { showFailure } from './notices'
 import { whileUnderWay } from './requests'
-import { isRevisionSource, withoutRevision } from './revision-source'
+import { withoutRevision } from './revision-source'
 import type { Workspace } from './workspace'
 import type { SentInput, WorkspaceState } from './workspace-state'
 

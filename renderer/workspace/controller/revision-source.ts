@@ -1,3 +1,4 @@
+import { isRevisionSource } from '../composer/attachment-kinds'
 import type { ProjectAsset } from '../records/project-asset'
 import type { RevisionTarget, WorkspaceState } from './workspace-state'
 
@@ -25,10 +26,6 @@ export function revisionSourceAsset({ kind, image }: RevisionTarget): ProjectAss
     thumbnail_url: imageUrl,
     file_name: fileName,
   }
-}
-
-export function isRevisionSource(asset: ProjectAsset): boolean {
-  return asset.id.startsWith('revision:')
 }
 
 export function withoutRevision(

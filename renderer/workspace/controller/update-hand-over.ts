@@ -1,7 +1,7 @@
 import type { UpdateRecoveryState } from '../../../contract/updates'
 import type { UpdatePrepareDetail } from '../../shell/frame/prepare-install'
+import { isRevisionSource } from '../composer/attachment-kinds'
 import { saveRecoveryState } from '../composer/stored-recovery'
-import { isRevisionSource } from './revision-source'
 import type { WorkspaceState } from './workspace-state'
 
 /** Keeps what the composer holds for the restart that follows the event "orvanta:update-prepare". */
