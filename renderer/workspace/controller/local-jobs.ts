@@ -1,12 +1,11 @@
-import type { LocalGeneration, LocalImageJob, RetryImageSpec } from '../../../contract/local-images'
+import type { LocalGeneration, LocalImageJob } from '../../../contract/local-images'
 import { desktopClient } from '../../shell/desktop-client/desktop-client'
 import { localImagesKey, localJobsKey } from '../../shell/queries/project-keys'
-import { imageSpecSize } from '../image-spec/normalize-image-spec'
 import type { Project } from '../records/project'
 import { postLocalCompletion } from '../records/workspace-api'
 import { acceptProject } from './answers'
 import { changeConversation, NO_SENT_ROWS } from './conversation-rows'
-import { chosenProfileId } from './local-request'
+import { chosenProfileId, localSpecFields } from './local-request'
 import { showFailure, showNotice } from './notices'
 import { whileUnderWay } from './requests'
 import { isUnderWay } from './select-activity'
@@ -26,7 +25,9 @@ export async function runLocalJobAction(
   const job = state.localJobs.find((candidate) => candidate.id === id)
   // The images of a manifest keep the size that they were ordered with.
   const imageSpec =
-    action === 'retry' && !job?.workflowManifestSha256 ? retryImageSpec(workspace) : undefined
+    action === 'retry' && !job?.workflowManifestSha256
+      ? localSpecFields(commitImageSpec(workspace))
+      : undefined
   await whileUnderWay(workspace, 'runLocalJobAction', projectId, async () => {
     try {
       const profileId = chosenProfileId(state.modelChoice)
@@ -39,15 +40,6 @@ export async function runLocalJobAction(
       showFailure(workspace, error)
     }
   })
-}
-
-function retryImageSpec(workspace: Workspace): RetryImageSpec {
-  const spec = commitImageSpec(workspace)
-  return {
-    size: imageSpecSize(spec),
-    resolutionTier: spec.image_resolution_tier,
-    autoAspectRatio: spec.image_aspect_ratio === 'auto',
-  }
 }
 
 /** Tells the service, once, that the host has made all images of the shown project. */

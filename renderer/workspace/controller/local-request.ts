@@ -1,4 +1,4 @@
-import type { LocalImageRequest } from '../../../contract/local-images'
+import type { LocalImageRequest, RetryImageSpec } from '../../../contract/local-images'
 import { resolveMediaUrl } from '../../shell/desktop-client/media-url'
 import { type ModelChoice, SERVER_MODEL } from '../composer/model-choice'
 import { planNumber } from '../directions/prompt-key'
@@ -30,8 +30,11 @@ export function chosenProfileId(choice: ModelChoice): string | undefined {
 
 /** What every request to the user's own models carries. */
 export function localModelFields(choice: ModelChoice, spec: ImageSpec): LocalImageRequest {
+  return { profileId: chosenProfileId(choice), ...localSpecFields(spec) }
+}
+
+export function localSpecFields(spec: ImageSpec): RetryImageSpec {
   return {
-    profileId: chosenProfileId(choice),
     size: imageSpecSize(spec),
     resolutionTier: spec.image_resolution_tier,
     autoAspectRatio: spec.image_aspect_ratio === 'auto',
