@@ -17,6 +17,7 @@ import {
   annotationDisplayText,
   annotationFeedbackText,
   localRevisionPrompt,
+  REMARK_FOR_NOTES_ALONE,
 } from '../revision-texts/revision-texts'
 import { acceptRuntime } from './answers'
 import { returnInput } from './composer'
@@ -37,8 +38,6 @@ import { isRetired } from './select-project'
 import { commitImageSpec } from './specification'
 import type { Workspace } from './workspace'
 import type { RevisionTarget, SentInput, WorkspaceState } from './workspace-state'
-
-const REMARK_FOR_NOTES_ALONE = '按图中批注修改。'
 
 export function beginRevision(workspace: Workspace, revision: RevisionTarget): void {
   const state = workspace.store.getState()
@@ -188,8 +187,7 @@ function revisionTexts({ remark, arrows, snapshot }: Revision) {
   const displayPrompt = annotationDisplayText(remark, arrows)
   if (arrows.length === 0) return { prompt: remark, displayPrompt }
   const annotations = snapshot?.annotations ?? arrows
-  const feedback = remark || REMARK_FOR_NOTES_ALONE
-  return { prompt: localRevisionPrompt(feedback, annotations, Boolean(snapshot)), displayPrompt }
+  return { prompt: localRevisionPrompt(remark, annotations, Boolean(snapshot)), displayPrompt }
 }
 
 function giveBack(workspace: Workspace, projectId: string, sent: SentInput, error: unknown): void {

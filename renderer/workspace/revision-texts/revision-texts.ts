@@ -1,7 +1,8 @@
 import { hasNote, type ImageAnnotation } from '../annotations/image-annotation'
 import { clampToRange } from '../annotations/spaces'
 
-const REMARK_FOR_NOTES_ALONE = '按图中批注修改。'
+/** What an empty remark asks for. */
+export const REMARK_FOR_NOTES_ALONE = '按图中批注修改。'
 
 export function hasNotedArrows(annotations: readonly ImageAnnotation[]): boolean {
   return annotations.some(hasNote)
@@ -80,5 +81,5 @@ const SNAPSHOT_RULES =
   'reference image[1] 是用户在原图上绘制的 Quillmark 批注截图，是局部修改位置的权威参考。只读取红色箭头、箭头尖端和旁边文字标签来理解每条修改意见；忽略工具栏、蓝色选中框、缩放手柄、鼠标光标和邻近无关内容。最终输出必须移除所有批注痕迹，不要生成红色箭头、编号圆点、标签文字、选中框、工具 UI 或截图边框。'
 
 function clampUnit(value: number): number {
-  return clampToRange(value, 0, 1)
+  return clampToRange(value)
 }
