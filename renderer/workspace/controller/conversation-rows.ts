@@ -1,10 +1,10 @@
-import { createLocalMessage } from '../conversation/create-local-message'
+import { createLocalMessage, type RuntimeMessage } from '../conversation/create-local-message'
 import type { ConversationMessage, ConversationMessageType } from '../records/conversation-message'
 import { prefixedUniqueId } from '../records/prefixed-unique-id'
 import type { ProjectAsset } from '../records/project-asset'
 import { localConversation } from './select-project'
 import type { Workspace } from './workspace'
-import type { LocalConversation, RuntimeMessage, WorkspaceState } from './workspace-state'
+import type { LocalConversation, WorkspaceState } from './workspace-state'
 
 const ERROR_TYPES: readonly ConversationMessageType[] = [
   'designer_error',

@@ -1,6 +1,7 @@
 import type { LocalGeneration, LocalImageJob } from '../../../contract/local-images'
 import { desktopClient } from '../../shell/desktop-client/desktop-client'
 import { localImagesKey, localJobsKey } from '../../shell/queries/project-keys'
+import type { LocalJobAction } from '../delivery/local-job-summary'
 import type { Project } from '../records/project'
 import { postLocalCompletion } from '../records/workspace-api'
 import { acceptProject } from './answers'
@@ -16,7 +17,7 @@ import type { Workspace } from './workspace'
 
 export async function runLocalJobAction(
   workspace: Workspace,
-  { action, id }: { action: 'resume' | 'retry' | 'cancel'; id: string },
+  { action, id }: { action: LocalJobAction; id: string },
 ): Promise<void> {
   const { store, queryClient } = workspace
   const state = store.getState()

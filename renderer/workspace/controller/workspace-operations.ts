@@ -2,9 +2,11 @@ import type { ImageResolutionTier } from '../../../contract/image-sizes'
 import type { LocalGeneration } from '../../../contract/local-images'
 import type { AnnotationDraft, AnnotationSubmission } from '../annotations/image-annotation'
 import type { ModelChoice } from '../composer/model-choice'
+import type { LocalJobAction } from '../delivery/local-job-summary'
+import type { PlanPromptRequest } from '../directions/direction-view'
 import type { DesignDirection } from '../records/design-direction'
 import type { DesignerRecommendation } from '../records/designer-routing'
-import type { GenerationMode, ImagePlan } from '../records/image-plan'
+import type { ImagePlan } from '../records/image-plan'
 import type { ImageAspectRatio } from '../records/image-spec'
 import type { ImageVariant } from '../records/image-variant'
 
@@ -48,7 +50,7 @@ export interface WorkspaceOperations {
   /** Opens a delivered plan for editing; the page moves the focus to its text area. */
   beginPromptRegeneration(promptKey: string): void
   regeneratePlanPrompt(request: PlanPromptRequest): void
-  runLocalJobAction(request: { action: 'resume' | 'retry' | 'cancel'; id: string }): void
+  runLocalJobAction(request: { action: LocalJobAction; id: string }): void
 
   /** The page moves the focus to the composer's input. */
   beginVariantRevision(variant: ImageVariant): void
@@ -60,13 +62,4 @@ export interface WorkspaceOperations {
   /** The id of a variant or of a picture saved on this machine. */
   saveArtwork(id: string): void
   revealLocalImage(id: string): void
-}
-
-/** Another try of one delivered image with a changed prompt. */
-export interface PlanPromptRequest {
-  readonly directionId: string
-  readonly planIndex: number
-  readonly promptKey: string
-  readonly imagePrompt: string
-  readonly generationMode: GenerationMode
 }

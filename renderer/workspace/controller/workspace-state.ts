@@ -2,6 +2,7 @@ import type { ImageModelProfile } from '../../../contract/image-models'
 import type { LocalGeneration, LocalImageJob } from '../../../contract/local-images'
 import type { ImageAnnotation } from '../annotations/image-annotation'
 import type { ModelChoice } from '../composer/model-choice'
+import type { RuntimeMessage } from '../conversation/create-local-message'
 import type { ConversationMessage } from '../records/conversation-message'
 import type { Designer } from '../records/designer'
 import type { RoutingEvaluation } from '../records/designer-routing'
@@ -105,12 +106,6 @@ export interface LocalConversation {
   readonly followedJob?: WorkflowJob
   /** Sent, refused, and to be put back when the project shows again. */
   readonly returned?: SentInput
-}
-
-/** A message that exists on this page only. */
-export interface RuntimeMessage {
-  readonly message: ConversationMessage
-  readonly assets: readonly ProjectAsset[]
 }
 
 export interface PromptRegenerationMarker {

@@ -2,28 +2,23 @@ import type { ImageGroup } from '../delivery/image-group'
 import type { ConversationMessage } from '../records/conversation-message'
 import type { DesignDirection } from '../records/design-direction'
 import { parseServerTime } from '../records/parse-server-time'
-import type { ProjectAsset } from '../records/project-asset'
+import type { RuntimeMessage } from './create-local-message'
 
 /** One row of the conversation; the time is in milliseconds. */
 export type TimelineEntry = { readonly key: string; readonly time: number } & (
   | { readonly kind: 'conversation'; readonly message: ConversationMessage }
-  | { readonly kind: 'runtime-message'; readonly entry: LocalMessage }
+  | { readonly kind: 'runtime-message'; readonly entry: RuntimeMessage }
   | { readonly kind: 'direction' }
   | { readonly kind: 'image'; readonly group: ImageGroup }
 )
 
-interface LocalMessage {
-  readonly message: ConversationMessage
-  readonly assets: readonly ProjectAsset[]
-}
-
 /** Messages, directions and images in the order in which they came; `sent` waits for its answer. */
 export function buildConversationTimeline(
   messages: readonly ConversationMessage[],
-  runtimeMessages: readonly LocalMessage[],
+  runtimeMessages: readonly RuntimeMessage[],
   direction: DesignDirection | undefined,
   imageGroups: readonly ImageGroup[],
-  sent?: LocalMessage,
+  sent?: RuntimeMessage,
 ): TimelineEntry[] {
   const entries: TimelineEntry[] = [
     ...messages.map((message) => ({
@@ -51,7 +46,7 @@ export function buildConversationTimeline(
   return sent ? withSent(entries, localEntry(sent)) : entries
 }
 
-function localEntry(entry: LocalMessage) {
+function localEntry(entry: RuntimeMessage) {
   const { id, created_at } = entry.message
   return { kind: 'runtime-message' as const, key: id, time: parseServerTime(created_at), entry }
 }

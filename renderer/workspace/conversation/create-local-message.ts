@@ -1,6 +1,12 @@
 import type { ConversationMessage, ConversationMessageType } from '../records/conversation-message'
+import type { ProjectAsset } from '../records/project-asset'
 
-/** A message that only this page knows. */
+/** A message that exists on this page only. */
+export interface RuntimeMessage {
+  readonly message: ConversationMessage
+  readonly assets: readonly ProjectAsset[]
+}
+
 export function createLocalMessage(
   id: string,
   senderType: 'user' | 'designer',

@@ -7,9 +7,7 @@ import { StateCard } from '../conversation/state-card'
 import { WaitingRow } from '../conversation/waiting-row'
 import { parseServerTime } from '../records/parse-server-time'
 import './local-job-card.css'
-import { localJobSummary } from './local-job-summary'
-
-type LocalJobAction = 'resume' | 'retry' | 'cancel'
+import { type LocalJobAction, localJobSummary } from './local-job-summary'
 
 interface LocalJobCardProps {
   job: LocalImageJob

@@ -1,5 +1,7 @@
 import type { LocalImageItemStatus, LocalImageJob } from '../../../contract/local-images'
 
+export type LocalJobAction = 'resume' | 'retry' | 'cancel'
+
 export interface LocalJobSummary {
   readonly title: string
   readonly progress: string

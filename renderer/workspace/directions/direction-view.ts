@@ -14,13 +14,16 @@ export interface PromptEditing {
   change(directionId: string, plan: ImagePlan, position: number, text: string): void
   save(direction: DesignDirection): void
   beginRegeneration(promptKey: string): void
-  regenerate(request: {
-    directionId: string
-    planIndex: number
-    promptKey: string
-    imagePrompt: string
-    generationMode: GenerationMode
-  }): void
+  regenerate(request: PlanPromptRequest): void
+}
+
+/** Another try of one delivered image with a changed prompt. */
+export interface PlanPromptRequest {
+  readonly directionId: string
+  readonly planIndex: number
+  readonly promptKey: string
+  readonly imagePrompt: string
+  readonly generationMode: GenerationMode
 }
 
 /** One direction with all that decides what can be done with it. */
