@@ -15,12 +15,17 @@ import { ModelErrorMessage } from './model-error-message'
 import { StateCard } from './state-card'
 import { WaitingRow } from './waiting-row'
 
-export interface AgentMessageProps
-  extends Partial<Omit<ClarificationMessageProps, 'message' | 'children'>> {
-  message: ConversationMessage
+/** The two who speak; their pictures may lie at the service. */
+export interface ConversationPeople {
   designer: Designer | undefined
   user: CurrentUser | null | undefined
   apiBaseUrl: string
+}
+
+export interface AgentMessageProps
+  extends ConversationPeople,
+    Partial<Omit<ClarificationMessageProps, 'message'>> {
+  message: ConversationMessage
   /** Those of the message's files that are known. */
   assets?: readonly ProjectAsset[]
 }

@@ -1,9 +1,8 @@
 import { useMemo } from 'react'
-import { useCurrentUser } from '../../shell/queries/current-user'
 import { visibleMessages } from '../controller/select-conversation'
-import { localConversation, shownDesigner } from '../controller/select-project'
+import { localConversation } from '../controller/select-project'
 import { useWorkspace } from '../controller/use-workspace'
-import { AgentMessage, type AgentMessageProps } from '../conversation/agent-message'
+import { AgentMessage, type ConversationPeople } from '../conversation/agent-message'
 import {
   buildConversationTimeline,
   type TimelineEntry,
@@ -15,24 +14,18 @@ import { DeliveryRow } from './delivery-row'
 import { DirectionsRow } from './directions-row'
 import { LocalJobRow } from './local-job-row'
 import { QuestionsRow } from './questions-row'
+import { useConversationPeople } from './use-conversation-people'
 
 /** Everything that has happened in the project, in its order. */
 export function ConversationTimeline() {
-  const designer = useWorkspace(shownDesigner)
-  const apiBaseUrl = useWorkspace((state) => state.apiBaseUrl)
-  const { data: user } = useCurrentUser()
+  const people = useConversationPeople()
   const assetsOf = useMessageAssets()
   return useTimeline().map((entry) => (
-    <TimelineRow
-      key={entry.key}
-      entry={entry}
-      assetsOf={assetsOf}
-      {...{ designer, user, apiBaseUrl }}
-    />
+    <TimelineRow key={entry.key} {...people} entry={entry} assetsOf={assetsOf} />
   ))
 }
 
-interface TimelineRowProps extends Pick<AgentMessageProps, 'designer' | 'user' | 'apiBaseUrl'> {
+interface TimelineRowProps extends ConversationPeople {
   entry: TimelineEntry
   assetsOf: (message: ConversationMessage) => readonly ProjectAsset[]
 }

@@ -1,22 +1,17 @@
-import type { CurrentUser } from '../../shell/queries/current-user'
 import { useWorkspace } from '../controller/use-workspace'
-import { AgentMessage } from '../conversation/agent-message'
+import { AgentMessage, type ConversationPeople } from '../conversation/agent-message'
 import { createLocalMessage } from '../conversation/create-local-message'
 import { DesignerRow } from '../conversation/designer-row'
 import { AgentDeliveryCard } from '../delivery/agent-delivery-card'
 import type { DeliveryGroup } from '../delivery/image-group'
 import type { DesignDirection } from '../records/design-direction'
-import type { Designer } from '../records/designer'
 import { useArtworkView } from './artwork-view'
 import { ShownDesignerAvatar } from './shown-designer-avatar'
 
 const NO_DIRECTIONS: readonly DesignDirection[] = []
 
-interface DeliveryRowProps {
+interface DeliveryRowProps extends ConversationPeople {
   group: DeliveryGroup
-  designer: Designer | undefined
-  user: CurrentUser | null | undefined
-  apiBaseUrl: string
 }
 
 /** Images that were made together, after the request for them where no message holds it. */

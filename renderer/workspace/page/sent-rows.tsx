@@ -1,26 +1,23 @@
 import { useMemo } from 'react'
-import { useCurrentUser } from '../../shell/queries/current-user'
 import { isUnderWay } from '../controller/select-activity'
 import { isServerJobActive } from '../controller/select-job'
 import { isLocalBusy } from '../controller/select-local-images'
-import { localConversation, shownDesigner } from '../controller/select-project'
+import { localConversation } from '../controller/select-project'
 import { useWorkspace } from '../controller/use-workspace'
 import type { WorkspaceState } from '../controller/workspace-state'
-import { AgentMessage } from '../conversation/agent-message'
+import { AgentMessage, type ConversationPeople } from '../conversation/agent-message'
 import { createLocalMessage } from '../conversation/create-local-message'
 import { WaitingRow } from '../conversation/waiting-row'
 import { parseServerTime } from '../records/parse-server-time'
 import { ShownDesignerAvatar } from './shown-designer-avatar'
+import { useConversationPeople } from './use-conversation-people'
 
 /** That what the user has just asked for is being worked on. */
 export function SentRows() {
   const { regenerationMarker, waitingMessage } = useWorkspace(localConversation)
   const workShows = useWorkspace(showsWork)
   const submitting = useWorkspace((state) => isUnderWay(state, 'submitBrief'))
-  const designer = useWorkspace(shownDesigner)
-  const apiBaseUrl = useWorkspace((state) => state.apiBaseUrl)
-  const { data: user } = useCurrentUser()
-  const people = { designer, user, apiBaseUrl }
+  const people = useConversationPeople()
   const regenerating = regenerationMarker?.status === 'pending'
   return (
     <>
@@ -49,9 +46,12 @@ function showsWork(state: WorkspaceState): boolean {
   return isServerJobActive(state) || isLocalBusy(state) || state.runtime.failed
 }
 
-type People = Pick<Parameters<typeof AgentMessage>[0], 'designer' | 'user' | 'apiBaseUrl'>
+interface RegenerationRowsProps extends ConversationPeople {
+  id: string
+  waiting: boolean
+}
 
-function RegenerationRows({ id, waiting, ...people }: People & { id: string; waiting: boolean }) {
+function RegenerationRows({ id, waiting, ...people }: RegenerationRowsProps) {
   const request = useMemo(
     () => createLocalMessage(id, 'user', 'prompt_regeneration_request', '重新生成图片'),
     [id],
