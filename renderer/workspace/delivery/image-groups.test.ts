@@ -1,7 +1,5 @@
 import { expect, test } from 'vitest'
 import type { LocalGeneration, LocalImageJob } from '../../../contract/local-images'
-import { buildConversationTimeline } from '../conversation/build-conversation-timeline'
-import type { ConversationMessage } from '../records/conversation-message'
 import type { ImageVariant } from '../records/image-variant'
 import { buildImageGroups } from './build-image-groups'
 import { localJobSummary } from './local-job-summary'
@@ -73,30 +71,6 @@ test('images stand in the order in which they came, with one count of revision r
 test('first images that are only here say so', () => {
   const [group] = groupsOf([], [local('here', 1)])
   expect(group).toMatchObject({ context: '桌面端生成完成 · 仅保存在本机', local: true })
-})
-
-test.each([
-  ['before the first image', [], '', 'message direction initial-images'],
-  ['when it was made', [], at(0), 'direction message initial-images'],
-  ['before images without a time', [''], '', 'message direction initial-images'],
-])('the directions stand %s', (_where, times, created_at, order) => {
-  const message = { id: 'message', created_at: at(1) } as ConversationMessage
-  const images =
-    times.length > 0 ? [variant('image', 0, { created_at: '' })] : [variant('image', 3)]
-  const direction = { id: '1', name: '方案', created_at }
-  const entries = buildConversationTimeline([message], [], direction, groupsOf(images, []))
-  expect(entries.map(({ key }) => key.replace('-1', '')).join(' ')).toBe(order)
-})
-
-test.each([
-  ['after the designer spoke', 2],
-  ['by a clock that is behind', 0],
-])('the request for images sent %s stands between his words and the images', (_when, minute) => {
-  const said = { id: 'said', created_at: at(1) } as ConversationMessage
-  const sent = { message: { ...said, id: 'sent', created_at: at(minute) }, assets: [] }
-  const groups = groupsOf([variant('image', 3)], [])
-  const entries = buildConversationTimeline([said], [], undefined, groups, sent)
-  expect(entries.map(({ key }) => key)).toEqual(['said', 'sent', 'initial-images'])
 })
 
 const NONE = {

@@ -3,13 +3,10 @@ import { visibleMessages } from '../controller/select-conversation'
 import { localConversation } from '../controller/select-project'
 import { useWorkspace } from '../controller/use-workspace'
 import { AgentMessage, type ConversationPeople } from '../conversation/agent-message'
-import {
-  buildConversationTimeline,
-  type TimelineEntry,
-} from '../conversation/build-conversation-timeline'
 import { buildImageGroups } from '../delivery/build-image-groups'
 import type { ConversationMessage } from '../records/conversation-message'
 import type { ProjectAsset } from '../records/project-asset'
+import { buildConversationTimeline, type TimelineEntry } from './build-conversation-timeline'
 import { DeliveryRow } from './delivery-row'
 import { DirectionsRow } from './directions-row'
 import { LocalJobRow } from './local-job-row'

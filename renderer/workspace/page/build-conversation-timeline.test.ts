@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import type { ImageGroup } from '../delivery/image-group'
+import type { ConversationMessage } from '../records/conversation-message'
+import { buildConversationTimeline } from './build-conversation-timeline'
+
+const at = (minute: number) => `2026-03-01T08:0${minute}:00`
+
+function messageAt(minute: number, id = 'message') {
+  return { id, created_at: at(minute) } as ConversationMessage
+}
+
+function imagesAt(minute: number | undefined): ImageGroup[] {
+  const createdAt = minute === undefined ? 0 : Date.parse(`${at(minute)}Z`)
+  return [{ kind: 'delivery', id: 'images', createdAt, images: [], local: false }]
+}
+
+test.each([
+  ['before the first image', 3, '', 'message direction images'],
+  ['when it was made', 3, at(0), 'direction message images'],
+  ['before images without a time', undefined, '', 'message direction images'],
+])('the directions stand %s', (_where, minute, created_at, order) => {
+  const direction = { id: '1', name: '方案', created_at }
+  const entries = buildConversationTimeline([messageAt(1)], [], direction, imagesAt(minute))
+  expect(entries.map(({ key }) => key.replace('-1', '')).join(' ')).toBe(order)
+})
+
+test.each([
+  ['after the designer spoke', 2],
+  ['by a clock that is behind', 0],
+])('the request for images sent %s stands between his words and the images', (_when, minute) => {
+  const sent = { message: messageAt(minute, 'sent'), assets: [] }
+  const entries = buildConversationTimeline([messageAt(1)], [], undefined, imagesAt(3), sent)
+  expect(entries.map(({ key }) => key)).toEqual(['message', 'sent', 'images'])
+})
