@@ -1,7 +1,7 @@
 import { type SyntheticEvent, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
-import { resolveMediaUrl } from '../../shell/desktop-client/media-url'
 import { useDesktopEnvironment } from '../../shell/queries/desktop-environment'
+import { resolveMediaUrl } from '../../shell/static-images/media-url'
 import { resolveAvatarUrl } from '../../shell/static-images/picture-url'
 import { MessageLine } from '../../ui/marks'
 import { saveAgentDraft } from '../composer/agent-draft'

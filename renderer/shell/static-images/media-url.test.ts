@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { STATIC_BASE_URL } from '../static-images/storage-address'
 import { resolveMediaUrl } from './media-url'
+import { STATIC_BASE_URL } from './storage-address'
 
 const API = 'https://api.example.com/v9/'
 

@@ -1,5 +1,5 @@
-import { resolveAvatarUrl } from '../static-images/picture-url'
-import { getDesktopBridge } from './desktop-bridge'
+import { getDesktopBridge } from '../desktop-client/desktop-bridge'
+import { resolveAvatarUrl } from './picture-url'
 
 const PROTECTED_PATH =
   /^\/api\/(?:variants\/[A-Za-z0-9_-]+\/(?:image|download)|assets\/[A-Za-z0-9_-]+\/content)$/i
