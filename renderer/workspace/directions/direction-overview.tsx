@@ -3,7 +3,8 @@ import { useState } from 'react'
 import { Icon } from '../../ui/icon'
 import type { DesignDirection } from '../records/design-direction'
 import type { ImagePlan } from '../records/image-plan'
-import { isDirectGenerationPlan, isUnifiedPlan, planFieldText } from './plan-text'
+import { isUnifiedPlan } from '../records/read-image-plan'
+import { isDirectGenerationPlan, planFieldText } from './plan-text'
 import { planNumber } from './prompt-key'
 
 const IMAGE_PLAN_FIELD_LABELS: readonly (readonly [key: keyof ImagePlan, label: string])[] = [

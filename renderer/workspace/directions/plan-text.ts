@@ -1,4 +1,5 @@
 import type { ImagePlan } from '../records/image-plan'
+import { DIRECT_MODES, isUnifiedPlan } from '../records/read-image-plan'
 
 /** The plan's own text or number for the key, else that of its metadata. */
 export function planFieldText(plan: ImagePlan, key: keyof ImagePlan): string {
@@ -12,12 +13,6 @@ export function storedPlanPrompt(plan: ImagePlan): string {
   return planFieldText(plan, 'image_prompt') || planFieldText(plan, 'prompt')
 }
 
-export function isUnifiedPlan(plan: ImagePlan): boolean {
-  return plan.contract_version === 'unified_proposal_v3'
-}
-
 export function isDirectGenerationPlan(plan: ImagePlan): boolean {
-  return ['direct_single', 'direct_batch', 'direct_auto_batch'].includes(
-    planFieldText(plan, 'generation_mode'),
-  )
+  return DIRECT_MODES.includes(planFieldText(plan, 'generation_mode'))
 }

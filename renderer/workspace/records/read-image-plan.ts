@@ -3,7 +3,17 @@ import type { ImagePlan } from './image-plan'
 
 const UNIFIED_CONTRACT = 'unified_proposal_v3'
 const DIRECT_KEYWORD = '直达生成'
-const DIRECT_MODES = ['direct_single', 'direct_batch', 'direct_auto_batch']
+
+export const DIRECT_MODES: readonly string[] = [
+  'direct_single',
+  'direct_batch',
+  'direct_auto_batch',
+]
+
+/** One final prompt in place of several fields. */
+export function isUnifiedPlan(plan: ImagePlan): boolean {
+  return plan.contract_version === UNIFIED_CONTRACT
+}
 
 /** The plan's own text or number for the key, trimmed; its metadata is not asked. */
 export function trimmedPlanField(plan: ImagePlan | undefined, key: keyof ImagePlan): string {
@@ -13,7 +23,7 @@ export function trimmedPlanField(plan: ImagePlan | undefined, key: keyof ImagePl
 
 /** Such a direction generates nothing before the project has a manifest. */
 export function isUnifiedProposalDirection(direction: DesignDirection): boolean {
-  return (direction.image_plans ?? []).some((plan) => plan.contract_version === UNIFIED_CONTRACT)
+  return (direction.image_plans ?? []).some(isUnifiedPlan)
 }
 
 /** Whether the direction goes straight to images, without a proposal to confirm. */
@@ -31,7 +41,7 @@ export function directionText(direction: DesignDirection): string {
 
 /** The prompt that an image is made from. */
 export function planGenerationPrompt(plan: ImagePlan, fallback: string): string {
-  if (plan.contract_version === UNIFIED_CONTRACT) return plan.image_prompt ?? ''
+  if (isUnifiedPlan(plan)) return plan.image_prompt ?? ''
   return (
     trimmedPlanField(plan, 'final_prompt') ||
     trimmedPlanField(plan, 'image_prompt') ||
@@ -44,7 +54,7 @@ export function planGenerationPrompt(plan: ImagePlan, fallback: string): string 
 
 /** The prompt that the user edits. */
 export function planPrompt(plan: ImagePlan, fallback: string): string {
-  if (plan.contract_version === UNIFIED_CONTRACT) return plan.image_prompt ?? ''
+  if (isUnifiedPlan(plan)) return plan.image_prompt ?? ''
   return (
     trimmedPlanField(plan, 'image_prompt') ||
     trimmedPlanField(plan, 'prompt') ||
