@@ -1,8 +1,7 @@
+import { INSUFFICIENT_CREDITS } from '../conversation/is-insufficient-credits'
 import { isActiveJobStatus } from '../records/workflow-job'
 import { isRetired, localConversation } from './select-project'
 import type { WorkspaceState } from './workspace-state'
-
-const INSUFFICIENT_CREDITS = 'INSUFFICIENT_CREDITS'
 
 const ENDINGS: Record<string, string> = {
   outcome_unknown: '任务结果仍在确认中，请稍后刷新。',
