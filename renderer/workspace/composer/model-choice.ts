@@ -1,4 +1,5 @@
 import type { ImageModelProfile } from '../../../contract/image-models'
+import type { GenerationCapabilities } from '../records/generation-capabilities'
 
 const KEY = 'orvanta.desktop.agent.modelChoice'
 
@@ -32,6 +33,14 @@ export function usableModelChoice(
     (profile) => profile.id === choice && isUsableImageModelProfile(profile),
   )
   return usable ? choice : SERVER_MODEL
+}
+
+/** The user's own models are asked for any size; the service says what its model can make. */
+export function supports4k(
+  choice: ModelChoice,
+  capabilities: GenerationCapabilities | undefined,
+): boolean {
+  return choice !== SERVER_MODEL || capabilities?.supports_4k_resolution === true
 }
 
 export function isUsableImageModelProfile(profile: ImageModelProfile): boolean {

@@ -1,12 +1,7 @@
-import { SERVER_MODEL } from '../composer/model-choice'
 import { COUNT_EDITABLE_STATUSES, SPEC_EDITABLE_STATUSES } from '../image-spec/editable-statuses'
 import { hasUnfinishedManifestJob } from './select-local-images'
 import { isRetired } from './select-project'
 import type { WorkspaceState } from './workspace-state'
-
-export function supports4k({ modelChoice, capabilities }: WorkspaceState): boolean {
-  return modelChoice !== SERVER_MODEL || capabilities.supports_4k_resolution === true
-}
 
 export function isImageSpecEditable(state: WorkspaceState): boolean {
   const { project, job } = state.runtime

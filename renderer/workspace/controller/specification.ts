@@ -1,6 +1,7 @@
 import type { ImageResolutionTier } from '../../../contract/image-sizes'
 import type { LocalImageJob } from '../../../contract/local-images'
 import { localJobsKey } from '../../shell/queries/project-keys'
+import { supports4k } from '../composer/model-choice'
 import { tierDimensions } from '../image-spec/aspect-ratios'
 import { SPEC_EDITABLE_STATUSES } from '../image-spec/editable-statuses'
 import { imageSpecOf, normalizeImageSpec, sameImageSpec } from '../image-spec/normalize-image-spec'
@@ -13,7 +14,6 @@ import { showFailure } from './notices'
 import { moveEditBase } from './prompts'
 import { whileUnderWay } from './requests'
 import { isUnderWay } from './select-activity'
-import { supports4k } from './select-image-spec'
 import { hasUnfinishedManifestJob } from './select-local-images'
 import { isRetired } from './select-project'
 import type { Workspace } from './workspace'
@@ -50,7 +50,7 @@ export function adoptImageSpec({ store }: Workspace, sent: ImageSpec, project: P
 
 export function changeResolutionTier(workspace: Workspace, tier: ImageResolutionTier): void {
   const state = workspace.store.getState()
-  if (tier === '4K' && !supports4k(state)) {
+  if (tier === '4K' && !supports4k(state.modelChoice, state.capabilities)) {
     workspace.store.setState({ unsupported4kNotice: true })
     return
   }

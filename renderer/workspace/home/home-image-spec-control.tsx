@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { ImageSpecControl } from '../composer/image-spec-control'
-import { type ModelChoice, SERVER_MODEL } from '../composer/model-choice'
+import { type ModelChoice, supports4k } from '../composer/model-choice'
 import { Unsupported4kDialog } from '../composer/unsupported-4k-dialog'
 import { useGenerationCapabilities } from '../composer/use-generation-capabilities'
 import type { ImageCount } from '../records/image-spec'
@@ -44,7 +44,7 @@ export function HomeImageSpecControl(props: HomeImageSpecControlProps) {
           },
           widthInput: spec.width,
           heightInput: spec.height,
-          supports4k: modelChoice !== SERVER_MODEL || capabilities?.supports_4k_resolution === true,
+          supports4k: supports4k(modelChoice, capabilities),
           onResolutionChange: (tier) => onSpecChange(chooseTierAndRatio(tier, spec.ratio)),
           onAspectRatioChange: (ratio) => onSpecChange(chooseTierAndRatio(spec.tier, ratio)),
           onWidthChange: (text) => onSpecChange(typeEdge(spec, 'width', text)),

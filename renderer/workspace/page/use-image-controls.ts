@@ -1,10 +1,10 @@
 import type { ImageSpecControlCount, ImageSpecControlImage } from '../composer/image-spec-control'
+import { supports4k } from '../composer/model-choice'
 import {
   isImageCountEditable,
   isImageCountLocked,
   isImageSpecEditable,
   maximumImageCount,
-  supports4k,
 } from '../controller/select-image-spec'
 import { useWorkspace, useWorkspaceOperations } from '../controller/use-workspace'
 
@@ -20,7 +20,7 @@ export function useImageControls(): {
     widthInput: state.widthInput,
     heightInput: state.heightInput,
     disabled: !isImageSpecEditable(state),
-    supports4k: supports4k(state),
+    supports4k: supports4k(state.modelChoice, state.capabilities),
   }))
   const count = useWorkspace((state) => ({
     value: state.imageCount,
