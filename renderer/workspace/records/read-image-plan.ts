@@ -1,7 +1,6 @@
 import type { DesignDirection } from './design-direction'
 import type { ImagePlan } from './image-plan'
 
-const UNIFIED_CONTRACT = 'unified_proposal_v3'
 const DIRECT_KEYWORD = '直达生成'
 
 export const DIRECT_MODES: readonly string[] = [
@@ -12,7 +11,7 @@ export const DIRECT_MODES: readonly string[] = [
 
 /** One final prompt in place of several fields. */
 export function isUnifiedPlan(plan: ImagePlan): boolean {
-  return plan.contract_version === UNIFIED_CONTRACT
+  return plan.contract_version === 'unified_proposal_v3'
 }
 
 /** The plan's own text or number for the key, trimmed; its metadata is not asked. */
