@@ -8,6 +8,8 @@ import type { ImageVariant } from '../records/image-variant'
 /** Which image the page shows large, and which of its two sides are there. */
 export interface ArtworkView {
   readonly images: readonly DeliveredImage[]
+  /** Some image can be shown; without one there is only the conversation. */
+  readonly showable: boolean
   readonly selected: DeliveredImage | undefined
   readonly hiddenSide: HiddenSide | undefined
   readonly unavailableUrls: ReadonlySet<string>
@@ -39,10 +41,12 @@ export function useArtworkViewState(): ArtworkView {
   return useMemo(() => {
     const images = artworkList(variants, localImages, apiBaseUrl)
     const chosenId = selection?.projectId === projectId ? selection.id : undefined
+    const showable = images.some((image) => image.image_url)
     return {
       images,
+      showable,
       selected: images.find((image) => image.id === chosenId) ?? images.at(-1),
-      hiddenSide: images.some((image) => image.image_url) ? chosenSide : 'preview',
+      hiddenSide: showable ? chosenSide : 'preview',
       unavailableUrls,
       hide,
       select(image) {

@@ -10,14 +10,14 @@ import { useArtworkView } from './artwork-view'
 export function ConversationHeader() {
   const designer = useWorkspace(shownDesigner)
   const apiBaseUrl = useWorkspace((state) => state.apiBaseUrl)
-  const { images, hiddenSide, hide } = useArtworkView()
+  const { showable, hiddenSide, hide } = useArtworkView()
   const artworkHidden = hiddenSide === 'preview'
   return (
     <header className="agent-title agent-chat-header">
       <SidebarRestoreButton />
       <DesignerAvatar designer={designer} apiBaseUrl={apiBaseUrl} />
       <h1>{designer?.name || 'Orvanta设计'}</h1>
-      {images.some((image) => image.image_url) && (
+      {showable && (
         <Button
           kind="plain"
           className="desktop-preview-toggle"
