@@ -1,8 +1,7 @@
-import { ChevronDown, ChevronUp } from 'lucide-react'
 import { useState } from 'react'
-import { Icon } from '../../ui/icon'
 import { classifyModelError } from './classify-model-error'
 import './model-error-message.css'
+import { TextToggle } from './text-toggle'
 
 /** An error in the user's words; the original text waits behind a toggle. */
 export function ModelErrorMessage({ message }: { message: string }) {
@@ -19,15 +18,9 @@ function ErrorDetail({ text }: { text: string }) {
   const [open, setOpen] = useState(false)
   return (
     <>
-      <button
-        type="button"
-        className="agent-text-toggle"
-        aria-expanded={open}
-        onClick={() => setOpen(!open)}
-      >
+      <TextToggle open={open} onClick={() => setOpen(!open)}>
         {open ? '收起详情' : '显示详情'}
-        <Icon of={open ? ChevronUp : ChevronDown} size="chevron" />
-      </button>
+      </TextToggle>
       {open && <pre>{text}</pre>}
     </>
   )

@@ -1,10 +1,11 @@
-import { ChevronDown, ChevronUp, Unplug } from 'lucide-react'
+import { Unplug } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { Button } from '../../ui/button'
 import { Icon } from '../../ui/icon'
 import { Spinner } from '../../ui/spinner'
 import type { WorkflowJobStatus } from '../records/workflow-job'
 import { DesignerRow } from './designer-row'
+import { TextToggle } from './text-toggle'
 import { useElapsedSeconds } from './use-elapsed-seconds'
 import './waiting-row.css'
 
@@ -49,16 +50,9 @@ export function WaitingRow(props: WaitingRowProps) {
         <p role="status" title={shownTitle}>
           {shownTitle}
         </p>
-        <button
-          type="button"
-          className="agent-text-toggle"
-          aria-expanded={open}
-          aria-controls={detailsId}
-          onClick={() => setOpen(!open)}
-        >
+        <TextToggle open={open} aria-controls={detailsId} onClick={() => setOpen(!open)}>
           {open ? '收起进度' : '查看进度'}
-          <Icon of={open ? ChevronUp : ChevronDown} size="chevron" />
-        </button>
+        </TextToggle>
         {interrupted && (
           <Button size="compact" disabled={workflow.refreshing} onClick={workflow.onRefresh}>
             {workflow.refreshing ? '查询中…' : '重新查询'}
