@@ -1,10 +1,9 @@
 import { ArrowRight, RefreshCw, Sparkles } from 'lucide-react'
 import { useId } from 'react'
-import { resolveAvatarUrl } from '../../shell/static-images/picture-url'
+import { DesignerAvatar } from '../../shell/static-images/designer-avatar'
 import { Button } from '../../ui/button'
 import { TextArea } from '../../ui/field'
 import { Icon } from '../../ui/icon'
-import { Avatar } from '../../ui/marks'
 import type { DesignerRecommendation, RoutingEvaluation } from '../records/designer-routing'
 import './designer-routing-panel.css'
 import { DirectGenerationSummary } from './direct-generation-summary'
@@ -109,11 +108,7 @@ function DesignerOffer(props: {
         onClick={props.onChoose}
       />
       <p className="routing-designer">
-        <Avatar
-          src={resolveAvatarUrl(designer?.avatar_url, { apiBaseUrl: props.apiBaseUrl })}
-          name={designer?.name ?? ''}
-          size={24}
-        />
+        <DesignerAvatar designer={designer} apiBaseUrl={props.apiBaseUrl} size={24} />
         <strong id={nameId}>{designer?.name}</strong>
         <span>{designer?.direction_label}</span>
       </p>
