@@ -49,7 +49,7 @@ export function ImageSpecChip({ image, open, onToggle, onClose, ...rest }: Image
           label="图片生成规格"
           content="controls"
           width={360}
-          place={placeSpecPopover}
+          place={placeComposerPopover}
         >
           <ImageSpecForm image={image} onClose={onClose} {...rest} />
         </Popover>
@@ -57,9 +57,6 @@ export function ImageSpecChip({ image, open, onToggle, onClose, ...rest }: Image
     </>
   )
 }
-
-const placeSpecPopover = (panel: HTMLElement, opener: HTMLElement) =>
-  placeComposerPopover(panel, opener, 'start')
 
 interface ImageSpecFormProps {
   image: ImageSpecControlImage

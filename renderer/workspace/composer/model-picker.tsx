@@ -36,7 +36,7 @@ export function ModelPicker({ value, profiles, onChange }: ModelPickerProps) {
           onClose={() => setOpen(false)}
           label="选择图片模型"
           width={240}
-          place={placeModelMenu}
+          place={placeComposerPopover}
         >
           <ModelMenu
             models={models}
@@ -52,9 +52,6 @@ export function ModelPicker({ value, profiles, onChange }: ModelPickerProps) {
     </>
   )
 }
-
-const placeModelMenu = (panel: HTMLElement, opener: HTMLElement) =>
-  placeComposerPopover(panel, opener, 'start')
 
 interface ModelMenuProps {
   models: readonly { id: string; name: string }[]

@@ -11,7 +11,7 @@ const NARROW = 640
 export function placeComposerPopover(
   panel: HTMLElement,
   opener: HTMLElement,
-  align: 'start' | 'center',
+  align: 'start' | 'center' = 'start',
 ): void {
   const { innerWidth, innerHeight } = window
   panel.style.maxWidth = `${innerWidth - 2 * SIDE_ROOM}px`
