@@ -8,7 +8,7 @@ interface DirectGenerationSummaryProps {
 
 export function DirectGenerationSummary({ manual, content }: DirectGenerationSummaryProps) {
   return (
-    <div className="direct-generation-summary">
+    <>
       <div className="agent-card-header">
         <h3>{manual ? '按你的原始需求，直接设计' : '需求已经很完整，可以直接设计'}</h3>
       </div>
@@ -19,6 +19,6 @@ export function DirectGenerationSummary({ manual, content }: DirectGenerationSum
           : '完整提示词会在方案中展示，仍可核对和编辑。'}
         方案就绪后需点击生成，届时按现有流程校验积分。
       </p>
-    </div>
+    </>
   )
 }

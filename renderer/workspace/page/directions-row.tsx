@@ -30,12 +30,7 @@ export function DirectionsRow() {
   const { generateImages } = useWorkspaceOperations()
   if (!project) return null
   return (
-    <DesignerRow
-      avatar={<ShownDesignerAvatar />}
-      className="direction-message"
-      look="cards"
-      bubbleClassName="directions-bubble"
-    >
+    <DesignerRow avatar={<ShownDesignerAvatar />} className="direction-message" look="cards">
       {project.directions?.map((direction) => (
         <DirectionCard
           key={direction.id}
