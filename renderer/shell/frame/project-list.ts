@@ -6,7 +6,7 @@ const PROJECT_PAGE_SIZE = 10
 
 export const PROJECT_LIST_KEY = ['desktop-projects']
 
-export interface ProjectPage {
+interface ProjectPage {
   items: Project[]
   page: number
   page_size: number

@@ -16,9 +16,9 @@ import './toast.css'
 
 const AUTO_CLOSE_MS = 3000
 
-export type ToastTone = 'success' | 'error' | 'info'
+type ToastTone = 'success' | 'error' | 'info'
 
-export interface ToastAction {
+interface ToastAction {
   label: string
   onClick: () => void
 }

@@ -33,7 +33,7 @@ const NOTHING_SELECTED: Editing = {
   keyShown: false,
 }
 
-export interface TestResult {
+interface TestResult {
   ok: boolean
   text: string
 }

@@ -7,13 +7,13 @@ import { clampToRange, type Size } from './spaces'
 const FIT_MARGIN = 24
 
 /** Viewport pixels from the image's top left corner. */
-export interface AnnotationBounds extends Size {
+interface AnnotationBounds extends Size {
   readonly left: number
   readonly top: number
 }
 
 /** Free room at the sides of the viewport that something else covers. */
-export interface Insets {
+interface Insets {
   readonly left: number
   readonly top: number
 }

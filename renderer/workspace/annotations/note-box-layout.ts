@@ -14,7 +14,7 @@ export const NOTE_GAP = 12
 /** Notes read at this size whatever the zoom. */
 const NOTE_SCREEN_PIXELS = 14
 
-export interface NoteBox extends Size {
+interface NoteBox extends Size {
   readonly fontSize: number
   readonly lines: readonly string[]
 }

@@ -9,7 +9,7 @@ const KEY = 'orvanta.desktop.update.recovery-draft'
 const KEPT_MS = 7 * 24 * 60 * 60 * 1000
 
 /** What the composer held when the application restarted for an update. */
-export interface ComposerRecovery extends UpdateRecoveryState {
+interface ComposerRecovery extends UpdateRecoveryState {
   brief: string
   designerId?: string
   assets: ProjectAsset[]

@@ -18,7 +18,7 @@ import {
 } from '../records/read-image-plan'
 
 /** One image to make; the size may be "". */
-export interface LocalPrompt {
+interface LocalPrompt {
   readonly prompt: string
   readonly size: string
 }

@@ -22,7 +22,7 @@ export interface WorkspaceController {
   visit(path: string): void
 }
 
-export interface WorkspaceControllerOptions {
+interface WorkspaceControllerOptions {
   readonly queryClient: QueryClient
   /** Path and query. */
   readonly path: string

@@ -161,7 +161,7 @@ export interface LocalSubmission {
   readonly startedAt: number
 }
 
-export interface RequestUnderWay {
+interface RequestUnderWay {
   readonly kind: RequestKind
   readonly projectId: string
 }

@@ -1,4 +1,4 @@
-export interface ClassifiedModelError {
+interface ClassifiedModelError {
   readonly summary: string
   /** The original text, when the summary hides it. */
   readonly detail?: string

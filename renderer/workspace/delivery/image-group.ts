@@ -19,13 +19,13 @@ export interface DeliveryGroup {
   readonly request?: ImageRequestText
 }
 
-export interface ImageRequestText {
+interface ImageRequestText {
   readonly type: 'prompt_regeneration_request' | 'revision_request'
   readonly text: string
 }
 
 /** A job of this machine that has not fully succeeded. */
-export interface LocalJobGroup {
+interface LocalJobGroup {
   readonly kind: 'local-job'
   readonly id: string
   readonly createdAt: number

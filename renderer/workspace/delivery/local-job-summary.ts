@@ -2,7 +2,7 @@ import type { LocalImageItemStatus, LocalImageJob } from '../../../contract/loca
 
 export type LocalJobAction = 'resume' | 'retry' | 'cancel'
 
-export interface LocalJobSummary {
+interface LocalJobSummary {
   readonly title: string
   readonly progress: string
   readonly active: boolean

@@ -6,7 +6,7 @@ import type { DeliveredImage } from '../delivery/delivered-image'
 import type { ImageVariant } from '../records/image-variant'
 
 /** Which image the page shows large, and which of its two sides are there. */
-export interface ArtworkView {
+interface ArtworkView {
   readonly images: readonly DeliveredImage[]
   /** Some image can be shown; without one there is only the conversation. */
   readonly showable: boolean

@@ -43,7 +43,7 @@ export interface ConversationPayload {
   local_image_count?: number | null
 }
 
-export interface StructuredPrompt {
+interface StructuredPrompt {
   question: string
   options?: string[] | null
 }

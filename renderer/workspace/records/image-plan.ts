@@ -1,5 +1,4 @@
-export type DirectGenerationMode = 'direct_single' | 'direct_batch' | 'direct_auto_batch'
-export type GenerationMode = DirectGenerationMode | 'single'
+export type GenerationMode = 'single' | 'direct_single' | 'direct_batch' | 'direct_auto_batch'
 
 /** What one image of a direction is going to be. */
 export interface ImagePlan {

@@ -1,7 +1,5 @@
 import type { BuiltInImageRatio, ImageResolutionTier } from '../../../contract/image-sizes'
 
-export type { ImageResolutionTier }
-
 /** "auto": the prompt decides the size. "custom": the user typed it. */
 export type ImageAspectRatio = 'auto' | BuiltInImageRatio | 'custom'
 

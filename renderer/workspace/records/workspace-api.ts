@@ -40,7 +40,7 @@ export function fetchGenerationCapabilities(): Promise<GenerationCapabilities> {
   return apiGet<GenerationCapabilities>('/api/generation-capabilities')
 }
 
-export interface BriefRequest {
+interface BriefRequest {
   designerId: string
   brief: string
   assetIds: string[]
@@ -65,7 +65,7 @@ export function newBriefKey(): string {
   return prefixedUniqueId('desktop-brief')
 }
 
-export interface RoutingRequest {
+interface RoutingRequest {
   designerId: string
   brief: string
   routingNotes: string
@@ -85,7 +85,7 @@ export function postRoutingEvaluation(request: RoutingRequest): Promise<RoutingE
   })
 }
 
-export interface DesignerSelectionRequest {
+interface DesignerSelectionRequest {
   designerId: string
   directGenerationToken?: string
   manualDirectGeneration: boolean
@@ -198,7 +198,7 @@ export function postGenerate(
   })
 }
 
-export interface PlanRegenerationRequest {
+interface PlanRegenerationRequest {
   projectId: string
   directionId: string
   planIndex: number
@@ -232,7 +232,7 @@ export function postVariantRevision(
   )
 }
 
-export interface LocalCompletionReport {
+interface LocalCompletionReport {
   imageCount: number
   manifestSha256?: string
   profileName: string
