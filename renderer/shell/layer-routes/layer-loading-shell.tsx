@@ -2,8 +2,8 @@ import { useLocation } from 'react-router'
 import { Button } from '../../ui/button'
 import { PageFailure } from '../../ui/page-state'
 import { Spinner } from '../../ui/spinner'
+import { resolveMediaUrl } from '../pictures/media-url'
 import { useDesktopEnvironment } from '../queries/desktop-environment'
-import { resolveMediaUrl } from '../static-images/media-url'
 import './layer-loading-shell.css'
 
 interface LayerLoadingShellProps {

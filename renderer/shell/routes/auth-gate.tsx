@@ -3,7 +3,7 @@ import { Button } from '../../ui/button'
 import { MessageLine } from '../../ui/marks'
 import { useLocationPath } from '../frame/location-path'
 import { WindowDots } from '../frame/window-dots'
-import { FlameLogo } from '../static-images/flame-logo'
+import { FlameLogo } from '../pictures/flame-logo'
 import './auth-gate.css'
 import { useCurrentUser } from '../queries/current-user'
 

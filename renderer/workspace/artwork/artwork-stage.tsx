@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
-import { staticImageUrl } from '../../shell/static-images/picture-url'
+import { staticImageUrl } from '../../shell/pictures/picture-url'
 import { Button } from '../../ui/button'
 import { PageFailure } from '../../ui/page-state'
 import { useWheel } from '../../ui/use-wheel'

@@ -1,6 +1,6 @@
 import { type CSSProperties, type Ref, useRef } from 'react'
 import type { ImageModelProfile } from '../../../contract/image-models'
-import { resolveMediaUrl } from '../../shell/static-images/media-url'
+import { resolveMediaUrl } from '../../shell/pictures/media-url'
 import { MessageLine } from '../../ui/marks'
 import type { ProjectAsset } from '../records/project-asset'
 import './agent-composer-zone.css'

@@ -1,5 +1,5 @@
 import type { LocalImageRequest, RetryImageSpec } from '../../../contract/local-images'
-import { resolveMediaUrl } from '../../shell/static-images/media-url'
+import { resolveMediaUrl } from '../../shell/pictures/media-url'
 import { type ModelChoice, SERVER_MODEL } from '../composer/model-choice'
 import { planNumber } from '../directions/prompt-key'
 import { clampImageCount } from '../image-spec/clamp-whole-number'

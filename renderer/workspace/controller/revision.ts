@@ -1,7 +1,7 @@
 import { desktopClient } from '../../shell/desktop-client/desktop-client'
 import { errorMessageText } from '../../shell/desktop-client/error-message-text'
+import { resolveMediaUrl } from '../../shell/pictures/media-url'
 import { localImagesKey } from '../../shell/queries/project-keys'
-import { resolveMediaUrl } from '../../shell/static-images/media-url'
 import {
   type AnnotationDraft,
   type AnnotationSnapshot,

@@ -1,6 +1,6 @@
 import { ArrowRight, RefreshCw, Sparkles } from 'lucide-react'
 import { useId } from 'react'
-import { DesignerAvatar } from '../../shell/static-images/designer-avatar'
+import { DesignerAvatar } from '../../shell/pictures/designer-avatar'
 import { Button } from '../../ui/button'
 import { TextArea } from '../../ui/field'
 import { Icon } from '../../ui/icon'

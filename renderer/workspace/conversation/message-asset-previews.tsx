@@ -1,5 +1,5 @@
 import { FileText } from 'lucide-react'
-import { resolveMediaUrl } from '../../shell/static-images/media-url'
+import { resolveMediaUrl } from '../../shell/pictures/media-url'
 import { Icon } from '../../ui/icon'
 import { assetTypeLabel, isImageAsset } from '../composer/attachment-kinds'
 import type { ProjectAsset } from '../records/project-asset'

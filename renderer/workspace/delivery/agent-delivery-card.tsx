@@ -1,6 +1,6 @@
 import { ZoomIn } from 'lucide-react'
 import { useState } from 'react'
-import { thumbnailImageUrl } from '../../shell/static-images/picture-url'
+import { thumbnailImageUrl } from '../../shell/pictures/picture-url'
 import { Button } from '../../ui/button'
 import { IconButton } from '../../ui/icon-button'
 import { planNumber } from '../directions/prompt-key'

@@ -1,5 +1,5 @@
 import type { LocalGeneration } from '../../../contract/local-images'
-import { resolveMediaUrl } from '../../shell/static-images/media-url'
+import { resolveMediaUrl } from '../../shell/pictures/media-url'
 import type { ImageVariant } from '../records/image-variant'
 
 const PROMPT_REGENERATION = 'product_main_image_v1_prompt_regeneration'

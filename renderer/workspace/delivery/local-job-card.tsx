@@ -1,5 +1,5 @@
 import type { LocalImageJob } from '../../../contract/local-images'
-import { avatarFallbackImages } from '../../shell/static-images/static-assets'
+import { avatarFallbackImages } from '../../shell/pictures/static-assets'
 import { Button } from '../../ui/button'
 import { Avatar } from '../../ui/marks'
 import { ModelErrorMessage } from '../conversation/model-error-message'

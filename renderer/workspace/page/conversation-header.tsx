@@ -1,6 +1,6 @@
 import { PanelLeftOpen, PanelRightClose, PanelRightOpen } from 'lucide-react'
 import { toggleSidebar } from '../../shell/frame/toggle-sidebar'
-import { DesignerAvatar } from '../../shell/static-images/designer-avatar'
+import { DesignerAvatar } from '../../shell/pictures/designer-avatar'
 import { Button } from '../../ui/button'
 import { IconButton } from '../../ui/icon-button'
 import { shownDesigner } from '../controller/select-project'

@@ -2,7 +2,7 @@ import { X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { desktopClient } from '../../shell/desktop-client/desktop-client'
-import { staticImageUrl } from '../../shell/static-images/picture-url'
+import { staticImageUrl } from '../../shell/pictures/picture-url'
 import { Icon } from '../../ui/icon'
 import './image-preview.css'
 
