@@ -28,7 +28,8 @@ const DEFAULT_OPENING_MESSAGE = '先告诉我你的商品、风格和用途，�
 export function HomeBrief() {
   const navigate = useNavigate()
   const apiBaseUrl = useDesktopEnvironment().data?.apiBaseUrl ?? ''
-  const { selected: designer, ...designers } = useHomeDesigners()
+  const designers = useHomeDesigners()
+  const designer = designers.selected
   const model = useModelChoice()
   const [text, setText] = useState('')
   const [assets, setAssets] = useState<readonly ProjectAsset[]>([])
@@ -69,11 +70,7 @@ export function HomeBrief() {
     <div className="home-column">
       <div className="home-designer">
         <DesignerPicker
-          designers={designers.designers}
-          selected={designer}
-          onSelect={designers.select}
-          loading={designers.loading}
-          onRetry={designers.retry}
+          {...designers}
           resolveAvatar={(url) => resolveAvatarUrl(url, { apiBaseUrl })}
         />
         <p>你的私人设计师，通过对话替你完成设计</p>

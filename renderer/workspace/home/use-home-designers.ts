@@ -5,7 +5,7 @@ import { useDesigners } from '../composer/use-designers'
 import type { Designer } from '../records/designer'
 import { uniqueById } from './unique-by-id'
 
-/** Whom the user can choose, and who is chosen: at first the service's default. */
+/** What the designer picker shows: at first the service's default is chosen. */
 export function useHomeDesigners() {
   const [selectedId, setSelectedId] = useState('')
   const all = useDesigners()
@@ -30,9 +30,9 @@ export function useHomeDesigners() {
   return {
     designers,
     selected: designers.find((designer) => designer.id === selectedId) ?? standard,
-    select: setSelectedId,
+    onSelect: setSelectedId,
     loading: all.isFetching && !all.data,
-    retry() {
+    onRetry() {
       void recommended.refetch()
       void all.refetch()
     },
