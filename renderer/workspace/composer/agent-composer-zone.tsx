@@ -1,9 +1,9 @@
 import { type CSSProperties, type Ref, useRef } from 'react'
 import type { ImageModelProfile } from '../../../contract/image-models'
-import { resolveMediaUrl } from '../../shell/pictures/media-url'
 import { MessageLine } from '../../ui/marks'
 import type { ProjectAsset } from '../records/project-asset'
 import './agent-composer-zone.css'
+import { assetPictureUrl } from './asset-picture-url'
 import { AttachmentFileInput } from './attachment-file-input'
 import { AttachmentUploadDock } from './attachment-upload-dock'
 import { ComposerResizeHandle } from './composer-resize-handle'
@@ -95,9 +95,7 @@ export function AgentComposerZone(props: AgentComposerZoneProps) {
             onRemove={props.onRemoveAsset}
             onLayerEdit={props.onLayerEdit}
             layerEditPendingId={props.layerEditPendingId}
-            resolveAssetUrl={(asset) =>
-              resolveMediaUrl(asset.thumbnail_url || asset.url, props.apiBaseUrl)
-            }
+            resolveAssetUrl={(asset) => assetPictureUrl(asset, props.apiBaseUrl)}
           />
         }
       >

@@ -1,6 +1,6 @@
 import { FileText } from 'lucide-react'
-import { resolveMediaUrl } from '../../shell/pictures/media-url'
 import { Icon } from '../../ui/icon'
+import { assetPictureUrl } from '../composer/asset-picture-url'
 import { assetTypeLabel, isImageAsset } from '../composer/attachment-kinds'
 import type { ProjectAsset } from '../records/project-asset'
 import './message-asset-previews.css'
@@ -22,7 +22,7 @@ export function MessageAssetPreviews({ assets, apiBaseUrl }: MessageAssetPreview
           {images.map((asset) => (
             <img
               key={asset.id}
-              src={resolveMediaUrl(asset.thumbnail_url || asset.url, apiBaseUrl)}
+              src={assetPictureUrl(asset, apiBaseUrl)}
               alt={asset.file_name || assetTypeLabel(asset)}
             />
           ))}

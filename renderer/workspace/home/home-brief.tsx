@@ -1,10 +1,10 @@
 import { type SyntheticEvent, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
-import { resolveMediaUrl } from '../../shell/pictures/media-url'
 import { resolveAvatarUrl } from '../../shell/pictures/picture-url'
 import { useDesktopEnvironment } from '../../shell/queries/desktop-environment'
 import { MessageLine } from '../../ui/marks'
 import { saveAgentDraft } from '../composer/agent-draft'
+import { assetPictureUrl } from '../composer/asset-picture-url'
 import { AttachmentFileInput } from '../composer/attachment-file-input'
 import { AttachmentUploadDock } from '../composer/attachment-upload-dock'
 import { DesignComposer } from '../composer/design-composer'
@@ -96,9 +96,7 @@ export function HomeBrief() {
             uploading={uploads.busy}
             onUpload={() => fileInput.current?.click()}
             onRemove={(id) => setAssets((attached) => attached.filter((asset) => asset.id !== id))}
-            resolveAssetUrl={(asset) =>
-              resolveMediaUrl(asset.thumbnail_url || asset.url, apiBaseUrl)
-            }
+            resolveAssetUrl={(asset) => assetPictureUrl(asset, apiBaseUrl)}
           />
         }
       >
