@@ -1,4 +1,4 @@
-import { type CSSProperties, type Ref, useRef } from 'react'
+import { type Ref, useRef } from 'react'
 import type { ImageModelProfile } from '../../../contract/image-models'
 import { MessageLine } from '../../ui/marks'
 import type { ProjectAsset } from '../records/project-asset'
@@ -49,7 +49,7 @@ interface AgentComposerZoneProps {
   onHeightChange: (height: number) => void
 }
 
-/** The composer at the foot of the workspace's conversation. */
+/** The composer at the foot of the workspace's conversation, as high as the panel around it says. */
 export function AgentComposerZone(props: AgentComposerZoneProps) {
   const { annotationEditor, projectOpen, uploads, height } = props
   const fileInput = useRef<HTMLInputElement>(null)
@@ -63,7 +63,6 @@ export function AgentComposerZone(props: AgentComposerZoneProps) {
   return (
     <div
       className={`agent-composer-zone design-composer ${annotationEditor ? 'in-annotation-editor' : ''}`}
-      style={{ '--agent-composer-height': `${height}px` } as CSSProperties}
     >
       <ComposerResizeHandle
         height={height}
