@@ -1,6 +1,5 @@
 import { errorMessageText } from '../../shell/desktop-client/error-message-text'
 import { SERVER_MODEL } from '../composer/model-choice'
-import { isInsufficientCredits } from '../conversation/is-insufficient-credits'
 import { projectImageCount } from '../image-spec/project-image-count'
 import type { ImageSpec } from '../records/image-spec'
 import type { Project } from '../records/project'
@@ -29,6 +28,7 @@ import { isUnderWay } from './select-activity'
 import { canRetryJob } from './select-job'
 import { isUnfinished, lastGeneration, localFirstImages } from './select-local-images'
 import { isRetired } from './select-project'
+import { showServerFailure } from './server-failure'
 import { adoptImageSpec, commitImageSpec, saveImageSpec } from './specification'
 import type { Workspace } from './workspace'
 import type { WorkspaceNotice, WorkspaceState } from './workspace-state'
@@ -173,19 +173,4 @@ async function orderImages(
 /** The last job of the service, where it ended without all of its images and can go on. */
 function endedJob(state: WorkspaceState): WorkflowJob | undefined {
   return state.modelChoice === SERVER_MODEL && canRetryJob(state) ? state.runtime.job : undefined
-}
-
-/** Missing credits have a row of their own, with the way to more of them. */
-export function showServerFailure(
-  workspace: Workspace,
-  projectId: string,
-  error: unknown,
-  prefix = '',
-): void {
-  if (isInsufficientCredits(error)) {
-    changeConversation(workspace, projectId, { insufficientCredits: true })
-  } else {
-    addErrorMessage(workspace, projectId, prefix + errorMessageText(error))
-  }
-  void refetchRuntime(workspace, projectId)
 }

@@ -28,13 +28,13 @@ import {
   sentMessage,
   waitingMessage,
 } from './conversation-rows'
-import { showServerFailure } from './generation'
 import { chosenProfileId, localModelFields } from './local-request'
 import { showNotice } from './notices'
 import { whileUnderWay } from './requests'
 import { revisionSourceAsset, withoutRevision } from './revision-source'
 import { localRevisions } from './select-local-images'
 import { isRetired } from './select-project'
+import { showServerFailure } from './server-failure'
 import { commitImageSpec } from './specification'
 import type { Workspace } from './workspace'
 import type { RevisionTarget, SentInput, WorkspaceState } from './workspace-state'
