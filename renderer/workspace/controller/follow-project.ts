@@ -1,15 +1,11 @@
 import { desktopClient } from '../../shell/desktop-client/desktop-client'
-import {
-  localImagesKey,
-  localJobsKey,
-  projectAssetsKey,
-  runtimeKey,
-} from '../../shell/queries/project-keys'
+import { localJobsKey, runtimeKey } from '../../shell/queries/project-keys'
 import { sortLocalGenerationsByTime } from '../delivery/sort-local-generations-by-time'
 import type { WorkflowRuntime } from '../records/workflow-runtime'
-import { fetchProjectAssets, fetchWorkflowRuntime } from '../records/workspace-api'
+import { fetchWorkflowRuntime } from '../records/workspace-api'
 import { followQuery, showChanged } from './follow-query'
 import { runtimePollInterval } from './polling'
+import { localImagesQuery, projectAssetsQuery } from './project-queries'
 import { areLocalJobsRunning } from './select-local-images'
 import { showRuntime } from './session'
 import type { Workspace } from './workspace'
@@ -65,10 +61,7 @@ export function followRuntime(
 export function followProjectFiles(workspace: Workspace, projectId: string): () => void {
   const assets = followQuery(
     workspace,
-    {
-      queryKey: projectAssetsKey(projectId),
-      queryFn: () => fetchProjectAssets(projectId),
-    },
+    projectAssetsQuery(projectId),
     ({ data }) => data && showChanged(workspace, { projectAssets: data }),
   )
   const jobs = followQuery(
@@ -85,8 +78,7 @@ export function followProjectFiles(workspace: Workspace, projectId: string): () 
     workspace,
     {
       ...ALWAYS,
-      queryKey: localImagesKey(projectId),
-      queryFn: () => desktopClient.images.listLocal(projectId),
+      ...localImagesQuery(projectId),
       select: ({ items }) => sortLocalGenerationsByTime(items),
       refetchInterval: () =>
         areLocalJobsRunning(workspace.store.getState()) ? GROWING_IMAGES_POLL_MS : IMAGES_POLL_MS,

@@ -5,7 +5,6 @@ import {
   LOCAL_SUBMISSION_KEY,
   localImagesKey,
   localJobsKey,
-  projectAssetsKey,
 } from '../../shell/queries/project-keys'
 import { clampImageCount } from '../image-spec/clamp-whole-number'
 import { projectImageCount } from '../image-spec/project-image-count'
@@ -13,7 +12,6 @@ import type { ImageSpec } from '../records/image-spec'
 import type { Project } from '../records/project'
 import type { ProjectAsset } from '../records/project-asset'
 import { isDirectDirection, isUnifiedProposalDirection } from '../records/read-image-plan'
-import { fetchProjectAssets } from '../records/workspace-api'
 import { addErrorMessage, changeConversation, NO_SENT_ROWS } from './conversation-rows'
 import {
   localGenerationPrompts,
@@ -22,6 +20,7 @@ import {
   selectedDirection,
 } from './local-request'
 import { showNotice } from './notices'
+import { readProjectAssets } from './project-queries'
 import { maximumImageCount } from './select-image-spec'
 import type { Workspace } from './workspace'
 import type { WorkspaceState } from './workspace-state'
@@ -56,18 +55,6 @@ export async function submitLocalGeneration(
     addErrorMessage(workspace, project.id, text)
     if (store.getState().projectId !== project.id) showNotice(workspace, 'error', text)
   }
-}
-
-/** Fetched afresh: the request must carry what was attached a moment ago. */
-export function readProjectAssets(
-  { queryClient }: Workspace,
-  projectId: string,
-): Promise<ProjectAsset[]> {
-  return queryClient.fetchQuery({
-    queryKey: projectAssetsKey(projectId),
-    queryFn: () => fetchProjectAssets(projectId),
-    staleTime: 0,
-  })
 }
 
 function promptsToMake(state: WorkspaceState, project: Project) {

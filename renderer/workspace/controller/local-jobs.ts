@@ -8,6 +8,7 @@ import { acceptProject } from './answers'
 import { changeConversation, NO_SENT_ROWS } from './conversation-rows'
 import { chosenProfileId, localSpecFields } from './local-request'
 import { showFailure, showNotice } from './notices'
+import { localImagesQuery } from './project-queries'
 import { whileUnderWay } from './requests'
 import { isUnderWay } from './select-activity'
 import { lastGeneration } from './select-local-images'
@@ -57,11 +58,7 @@ export async function reportFinishedGeneration(workspace: Workspace): Promise<vo
   await whileUnderWay(workspace, 'reportLocalGenerationComplete', project.id, async () => {
     // The list on the page can be older than the jobs and lack the last picture.
     const { items } = await queryClient
-      .fetchQuery({
-        queryKey: localImagesKey(project.id),
-        queryFn: () => desktopClient.images.listLocal(project.id),
-        staleTime: 0,
-      })
+      .fetchQuery({ ...localImagesQuery(project.id), staleTime: 0 })
       .catch(() => ({ items: [] }))
     if (items.length === 0 || isReported(workspace, project, items)) return
     store.setState(({ reportedGenerations }) => ({

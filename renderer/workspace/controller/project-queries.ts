@@ -1,0 +1,24 @@
+import { desktopClient } from '../../shell/desktop-client/desktop-client'
+import { localImagesKey, projectAssetsKey } from '../../shell/queries/project-keys'
+import type { ProjectAsset } from '../records/project-asset'
+import { fetchProjectAssets } from '../records/workspace-api'
+import type { Workspace } from './workspace'
+
+export function projectAssetsQuery(projectId: string) {
+  return { queryKey: projectAssetsKey(projectId), queryFn: () => fetchProjectAssets(projectId) }
+}
+
+export function localImagesQuery(projectId: string) {
+  return {
+    queryKey: localImagesKey(projectId),
+    queryFn: () => desktopClient.images.listLocal(projectId),
+  }
+}
+
+/** Fetched afresh: a request must carry what was attached a moment ago. */
+export function readProjectAssets(
+  { queryClient }: Workspace,
+  projectId: string,
+): Promise<ProjectAsset[]> {
+  return queryClient.fetchQuery({ ...projectAssetsQuery(projectId), staleTime: 0 })
+}
