@@ -12,10 +12,11 @@ test('the lock passes on from an instance that was killed, but not from one that
   spawnSync(process.execPath, ['-e', dieListening])
 
   const handedOver: string[][] = []
-  const first = await requestSingleInstance(folder, [], (args) => handedOver.push(args))
-  expect(first).toBeDefined()
-  expect(await requestSingleInstance(folder, ['orvanta://a'], () => {})).toBeUndefined()
-  expect(handedOver).toEqual([['orvanta://a']])
-  first?.close()
+  const start = () =>
+    requestSingleInstance(folder, ['orvanta://a'], (args) => handedOver.push(args))
+  const locks = (await Promise.all([start(), start(), start()])).filter(Boolean)
+  expect(locks).toHaveLength(1)
+  expect(handedOver).toEqual([['orvanta://a'], ['orvanta://a']])
+  locks[0]!.close()
   rmSync(folder, { recursive: true })
 })

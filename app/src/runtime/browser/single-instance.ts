@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync, rmSync, statSync } from 'node:fs'
 import { createConnection, createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
 
@@ -19,9 +19,10 @@ export async function requestSingleInstance(
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     const server = await listen(address, onSecondInstance)
     if (server) return server
+    const found = madeAt(address)
     if (await handOver(address, launchArguments)) return undefined
-    // The first instance ended without clearing up.
-    if (process.platform !== 'win32') rmSync(address, { force: true })
+    // The first instance was killed; another start may have taken its place by now.
+    if (found !== undefined && found === madeAt(address)) rmSync(address, { force: true })
   }
   throw new Error(`${address} could not be taken.`)
 }
@@ -32,6 +33,12 @@ function lockAddress(userData: string): string {
   }
   mkdirSync(userData, { recursive: true, mode: 0o700 })
   return join(userData, 'instance.sock')
+}
+
+/** Windows clears up by itself. */
+function madeAt(address: string): bigint | undefined {
+  if (process.platform === 'win32') return undefined
+  return statSync(address, { bigint: true, throwIfNoEntry: false })?.ctimeNs
 }
 
 function listen(
