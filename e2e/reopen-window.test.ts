@@ -25,7 +25,10 @@ test('a closed window can be made anew, with the session that the first one had'
 
   const site = 'http://127.0.0.1:9'
   const session = { name: 'session', value: 'one' }
-  await runtime.cookies.set({ ...session, url: site, path: '/', secure: false, httpOnly: true })
+  const cookie = { ...session, url: site, path: '/', secure: false, httpOnly: true }
+  await runtime.cookies.set(cookie)
+  // The browser refuses a name that promises a secure address, and shows the window all the same.
+  await runtime.cookies.set({ ...cookie, name: '__Host-session' })
   for (const path of ['first', 'second']) {
     const window = runtime.createWindow({
       title: 'OrvantaAI',

@@ -16,7 +16,11 @@ export function createWindowCookies(): WindowCookies {
   return {
     async openIn(browser, page) {
       open = { browser, page }
-      await browser.send('Storage.setCookies', { cookies: [...entries.values()] })
+      // One at a time: the browser takes none of a list that holds one it refuses.
+      const sets = [...entries.values()].map((cookie) =>
+        browser.send('Storage.setCookies', { cookies: [cookie] }),
+      )
+      await Promise.allSettled(sets)
     },
     close() {
       open = undefined
