@@ -46,6 +46,7 @@ const targets: Target[] = [
     opensOutside: true,
     path: '/models',
   },
+  { name: 'an empty page', address: () => 'about:blank', path: '/models' },
   { name: 'an unsafe address', address: () => 'http://127.0.0.1:9/', path: '/models' },
 ]
 

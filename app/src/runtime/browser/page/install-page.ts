@@ -23,12 +23,12 @@ export default function installPage(settings: PageSettings): PageBridge | undefi
   return createPageBridge(settings, createPageAddresses(settings.scheme))
 }
 
-/** The browser would hand such addresses to the system by itself. */
+/** The host hears of no other navigations; some the browser would hand to the system by itself. */
 function reportForeignSchemes(report: (message: PageReport) => void): void {
-  const pageSchemes = ['http:', 'https:', 'about:', 'blob:', 'data:']
   window.navigation?.addEventListener('navigate', (event) => {
     const { url } = event.destination
-    if (!event.cancelable || pageSchemes.includes(new URL(url).protocol)) return
+    const isDownload = event.downloadRequest !== null
+    if (!event.cancelable || isDownload || /^https?:/.test(url)) return
     event.preventDefault()
     report({ type: 'navigate', url })
   })

@@ -11,7 +11,7 @@ export interface PageSettings {
 /** What a page tells the window that shows it. */
 export type PageReport =
   | { type: 'new-window'; url: string }
-  /** The page moves to an address that no browser opens as a page. */
+  /** The page moves to an address that is none of the web. */
   | { type: 'navigate'; url: string }
   | { type: 'close' }
   | { type: 'focus' }
