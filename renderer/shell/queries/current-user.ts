@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { queryOptions, useQuery } from '@tanstack/react-query'
 import { apiGet } from '../desktop-client/api-verbs'
 import { DesktopApiError } from '../desktop-client/desktop-api-error'
 
@@ -13,12 +13,14 @@ export interface CurrentUser {
 export const CURRENT_USER_KEY = ['desktop-me']
 
 /** The signed-in user; null means signed out. */
+export const currentUserQuery = queryOptions({
+  queryKey: CURRENT_USER_KEY,
+  queryFn: readCurrentUser,
+  networkMode: 'always',
+})
+
 export function useCurrentUser() {
-  return useQuery({
-    queryKey: CURRENT_USER_KEY,
-    queryFn: readCurrentUser,
-    networkMode: 'always',
-  })
+  return useQuery(currentUserQuery)
 }
 
 async function readCurrentUser(): Promise<CurrentUser | null> {

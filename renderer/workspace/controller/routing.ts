@@ -13,12 +13,10 @@ import {
 import { joinTexts } from './join-texts'
 import { showFailure, showNotice } from './notices'
 import { whileUnderWay } from './requests'
-import { currentDesignerId, localConversation } from './select-project'
+import { CLOSED_ROUTING, currentDesignerId, localConversation } from './select-project'
 import { adoptImageSpec, commitImageSpec } from './specification'
 import type { Workspace } from './workspace'
 import type { PendingBrief, RoutingState } from './workspace-state'
-
-export const CLOSED_ROUTING: RoutingState = { extraText: '', pending: false }
 
 const CONTEXT_LOST = '当前匹配上下文已失效，请重新发送需求。'
 

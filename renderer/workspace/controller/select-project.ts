@@ -1,11 +1,13 @@
 import type { Designer } from '../records/designer'
-import type { LocalConversation, WorkspaceState } from './workspace-state'
+import type { LocalConversation, RoutingState, WorkspaceState } from './workspace-state'
+
+export const CLOSED_ROUTING: RoutingState = { extraText: '', pending: false }
 
 const EMPTY_CONVERSATION: LocalConversation = {
   runtimeMessages: [],
   insufficientCredits: false,
   revisionError: '',
-  routing: { extraText: '', pending: false },
+  routing: CLOSED_ROUTING,
 }
 
 /** The page names a project that hasn't arrived yet. */
