@@ -210,7 +210,7 @@ export class BrowserRuntime implements DesktopRuntime {
 
   async openExternal(url: string): Promise<void> {
     if (this.#headless) console.log(`open-external ${url}`)
-    else await openExternal(url)
+    else await openExternal(url, this.#browser!)
   }
 
   showInFolder(filePath: string): void {

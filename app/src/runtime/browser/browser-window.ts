@@ -7,6 +7,8 @@ import { type OpenedPage, openPage, watchDocuments } from './open-page'
 import type { PageReport } from './page/page-settings'
 import type { PageAddresses } from './page-addresses'
 
+const CLOSE_TIMEOUT_MS = 10_000
+
 export interface WindowParts {
   readonly id: number
   readonly settings: WindowSettings
@@ -48,6 +50,8 @@ export class BrowserWindow implements RuntimeWindow {
     this.#page.catch((error) => this.#fail(error))
     this.ended = this.#browser
       .then((browser) => browser.ended)
+      // A page that failed says why before the window is gone.
+      .then(() => this.#page)
       .catch(() => {})
       .then(() => this.#close())
   }
@@ -103,21 +107,24 @@ export class BrowserWindow implements RuntimeWindow {
   }
 
   /** Asks the page; false when it stays for its unsaved work. */
-  requestClose(): Promise<boolean> {
-    return new Promise((resolve) => {
-      if (this.#destroyed) resolve(true)
+  async requestClose(): Promise<boolean> {
+    if (this.#destroyed) return true
+    const answer = new Promise<boolean>((resolve) => {
       this.#events.on('closed', () => resolve(true))
       this.#events.on('stayed', () => resolve(false))
-      this.#tell(({ page }) =>
-        // A page that can't be asked is gone, or was asked when the next one came.
-        page.send('Page.close').catch(() => this.#end()),
-      )
     })
+    this.#tell(({ page }) =>
+      // A page that can't be asked is gone, or was asked when the next one came.
+      page.send('Page.close').catch(() => this.#end()),
+    )
+    // One that hangs must not hold back the end of the application.
+    const timer = setTimeout(() => this.#end(), CLOSE_TIMEOUT_MS)
+    return answer.finally(() => clearTimeout(timer))
   }
 
-  async #open({ connection }: Browser): Promise<OpenedPage> {
+  async #open({ connection, ended }: Browser): Promise<OpenedPage> {
     const { addresses, secret, pageScript, prepare } = this.#parts
-    const opened = await openPage(connection, () => this.#end())
+    const opened = await Promise.race([openPage(connection, () => this.#end()), failAfter(ended)])
     const { browser, page, targetId } = opened
     this.#watch(page, targetId)
     await Promise.all([
@@ -264,6 +271,11 @@ export class BrowserWindow implements RuntimeWindow {
     this.#destroyed = true
     this.#events.emit('closed')
   }
+}
+
+async function failAfter(ended: Promise<void>): Promise<never> {
+  await ended
+  throw new Error('It ended before it had a page.')
 }
 
 /** What shows until the first page is there. */

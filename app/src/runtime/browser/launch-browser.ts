@@ -71,12 +71,15 @@ export function launchBrowser(
       detached: process.platform !== 'win32',
     },
   )
-  const ended = new Promise<void>((resolve, reject) => {
-    child.once('error', reject)
+  const lastMessages: string[] = []
+  const ended = new Promise<void>((resolve) => {
     child.once('exit', () => resolve())
+    child.once('error', (error) => {
+      lastMessages.push(error.message)
+      resolve()
+    })
   })
   const [, , messages, output, input] = child.stdio
-  const lastMessages: string[] = []
   createInterface(messages as Readable).on('line', (line) => {
     // The one line of many that a test driver waits for.
     if (line.startsWith('DevTools listening on')) console.error(line)
@@ -88,9 +91,14 @@ export function launchBrowser(
     const kill = () => child.kill('SIGKILL')
     const timer = setTimeout(kill, END_TIMEOUT_MS)
     connection.session().send('Browser.close').catch(kill)
-    ended.finally(() => clearTimeout(timer)).catch(() => {})
+    ended.then(() => clearTimeout(timer))
   }
   return { connection, ended, end, lastMessages }
+}
+
+/** The browser refuses to run as root in its sandbox. */
+export function rootArguments(): string[] {
+  return process.getuid?.() === 0 ? ['--no-sandbox'] : []
 }
 
 function modeArguments({ headless, debugPort }: BrowserSettings): string[] {
@@ -99,8 +107,7 @@ function modeArguments({ headless, debugPort }: BrowserSettings): string[] {
     `--class=${APPLICATION_ID}`,
     // Without a graphics card the layer editor still needs WebGL.
     '--enable-unsafe-swiftshader',
-    // The browser refuses to run as root in its sandbox.
-    process.getuid?.() === 0 ? '--no-sandbox' : '',
+    ...rootArguments(),
     headless ? '--headless=new' : '',
     // Nobody is there to unlock a key store.
     headless ? '--password-store=basic' : '',

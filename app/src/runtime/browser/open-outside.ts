@@ -1,12 +1,13 @@
 import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { rootArguments } from './launch-browser'
 import { runProgram } from './run-program'
 
 /** Some systems keep the opener running for as long as the program that it opened. */
 const RUNS_ON = { acceptedAfterMs: 3000 }
 
 /** Hands the address to the system's own browser or mail program. */
-export async function openExternal(url: string): Promise<void> {
+export async function openExternal(url: string, installedBrowser: string): Promise<void> {
   // Parsed once more, so that no argument can pass for an option.
   const address = new URL(url).href
   const openers: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {
@@ -15,8 +16,15 @@ export async function openExternal(url: string): Promise<void> {
   }
   const [command, ...args] = openers[process.platform] ?? ['xdg-open', address]
   const result = await runProgram(command, args, RUNS_ON)
-  if (!result) throw new Error(`${command} is not installed.`)
-  if (result.code !== 0) throw new Error(result.errors.trim() || `${command} failed.`)
+  if (result?.code === 0) return
+  // Systems without a desktop have no opener, and for root theirs starts no browser.
+  if (address.startsWith('http')) {
+    const opened = await runProgram(installedBrowser, [...rootArguments(), address], RUNS_ON)
+    if (opened?.code === 0) return
+  }
+  throw new Error(
+    result ? result.errors.trim() || `${command} failed.` : `${command} is not installed.`,
+  )
 }
 
 export async function showInFolder(filePath: string): Promise<void> {

@@ -7,7 +7,7 @@ export interface ProgramResult {
 }
 
 export interface ProgramOptions {
-  /** A program that runs on after this time counts as successful. */
+  /** A program that runs on after this time counts as successful, and outlives the application. */
   acceptedAfterMs?: number
   environment?: NodeJS.ProcessEnv
 }
@@ -22,6 +22,8 @@ export function runProgram(
     const child = spawn(command, args, {
       stdio: ['ignore', 'pipe', 'pipe'],
       env: { ...process.env, ...environment },
+      // Ctrl+C in the terminal is not meant for the user's browser.
+      detached: acceptedAfterMs !== undefined && process.platform !== 'win32',
     })
     let output = ''
     let errors = ''
