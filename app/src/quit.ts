@@ -1,13 +1,18 @@
 import type { Host } from './create-host'
 import { runDetached } from './run-detached'
+import { startLocalImages } from './start-services'
+import type { MainWindow } from './window/main-window'
 
 /**
  * Holds every quit back until the running image requests have ended; they cost the user money.
  * Gives those steps for a restart into a new version, which ends the process by itself.
  */
-export function holdQuitForImages({ runtime, running }: Host): () => Promise<void> {
+export function holdQuitForImages(host: Host): () => Promise<void> {
+  const { runtime, running, mainWindow } = host
   let drain: Promise<void> | undefined
   let imageDrainFinished = false
+  /** The one open when the last quit was asked for. */
+  let quittingWindow: MainWindow['live']
 
   async function drainImages(): Promise<void> {
     try {
@@ -24,13 +29,23 @@ export function holdQuitForImages({ runtime, running }: Host): () => Promise<voi
     await drain
   }
 
+  /** The user has opened the application again while it waited. */
+  function goOn(): void {
+    drain = undefined
+    imageDrainFinished = false
+    startLocalImages(host)
+    running.updates?.startScheduledChecks()
+  }
+
   runtime.on('before-quit', (event) => {
     running.updates?.stopScheduledChecks()
     if (!running.localImages || imageDrainFinished) return
     event.cancel()
+    quittingWindow = mainWindow.live
     runDetached('Quitting', async () => {
       await finishWork()
-      runtime.quit()
+      if (mainWindow.live === quittingWindow || !mainWindow.live) runtime.quit()
+      else if (imageDrainFinished) goOn()
     })
   })
   return finishWork

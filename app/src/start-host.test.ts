@@ -54,6 +54,18 @@ test('a quit waits for the image requests and passes the second time', async () 
   expect(runtime.steps.slice(-2)).toEqual(['quit held back', 'quit'])
 })
 
+test('an application that is opened again while it waits for its images goes on', async () => {
+  const { runtime } = await start()
+  runtime.window.close()
+  runtime.emit('all-windows-closed')
+  runtime.emit('second-instance', [])
+  await shows(runtime, 'orvanta://app/login?redirect=%2Findex')
+  expect(runtime.windows).toHaveLength(2)
+  expect(runtime.hasEnded).toBe(false)
+  runtime.quit()
+  await vi.waitFor(() => expect(runtime.hasEnded).toBe(true))
+})
+
 test('signing in leads back to the page that was asked for', async () => {
   const { runtime } = await start()
   const link = await openLogin(runtime, '/agent?project_id=7')

@@ -38,6 +38,8 @@ export async function startHost(start: HostStart): Promise<void> {
   let mainWindow: MainWindow | undefined
   runtime.on('second-instance', (launchArguments) => {
     links.handleProtocolUrls(launchArguments)
+    // The window may be closed while its last images are still being made.
+    if (!mainWindow?.live) mainWindow?.create()
     mainWindow?.bringToFront()
   })
   runtime.on('open-link', (url) => links.handleProtocolUrls([url]))
