@@ -1,4 +1,4 @@
-import { copyFile, writeFile } from 'node:fs/promises'
+import { copyFile, rename, rm, writeFile } from 'node:fs/promises'
 import type { SaveAllImagesItem } from '../../../contract/assets'
 import { uniquePathInDirectory } from '../files/unique-path'
 import { type Download, downloadLayerExport, downloadVariant, isFileId } from './download'
@@ -91,7 +91,15 @@ async function saveWhereChosen(
   return true
 }
 
-/** Reads everything first: a broken download must not leave half a picture behind. */
+/** A broken download or a full disk leaves no half picture, and the one to be replaced as it was. */
 async function writeAnswer(answer: Response, path: string): Promise<void> {
-  await writeFile(path, new Uint8Array(await answer.arrayBuffer()))
+  const content = new Uint8Array(await answer.arrayBuffer())
+  const temporary = `${path}.tmp`
+  try {
+    await writeFile(temporary, content)
+    await rename(temporary, path)
+  } catch (error) {
+    await rm(temporary, { force: true })
+    throw error
+  }
 }

@@ -35,6 +35,9 @@ export interface RemoteSessionParts {
   readonly cookieStore: CookieStore
 }
 
+/** The window stays empty for as long as this test takes. */
+const SESSION_TEST_MS = 10_000
+
 export function createRemoteSession({
   settings,
   jar,
@@ -102,7 +105,9 @@ export function createRemoteSession({
 
   async function hasRemoteSession(): Promise<boolean> {
     try {
-      const response = await fetchWithSession(buildApiUrl(apiBaseUrl(settings), '/api/me'))
+      const response = await fetchWithSession(buildApiUrl(apiBaseUrl(settings), '/api/me'), {
+        signal: AbortSignal.timeout(SESSION_TEST_MS),
+      })
       const reply = parseReply(await response.text())
       return response.ok && (hasUser(readEnvelope(reply).data) || hasUser(reply))
     } catch {
