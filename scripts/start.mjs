@@ -10,18 +10,21 @@ setup()
 const { buildAll } = await import('./build.mjs')
 await buildAll()
 
-const service = hasConfiguredService() ? undefined : await startLocalService()
-const application = spawn(
-  process.execPath,
-  [join(root, 'app/dist/main.js'), ...process.argv.slice(2)],
-  { cwd: root, stdio: 'inherit' },
-)
-// The terminal tells the application as well; it ends in its own time.
-process.on('SIGINT', () => {})
-process.on('SIGTERM', () => application.kill('SIGTERM'))
+/** @type {import('node:child_process').ChildProcess | undefined} */
+let application
+// The application ends in its own time, and the service after it. Of Ctrl+C it hears by itself.
+process.on('SIGINT', () => application ?? process.exit(1))
+for (const signal of ['SIGTERM', 'SIGHUP']) {
+  process.on(signal, () => application?.kill('SIGTERM') ?? process.exit(1))
+}
+
+if (!hasConfiguredService()) await startLocalService()
+application = spawn(process.execPath, [join(root, 'app/dist/main.js'), ...process.argv.slice(2)], {
+  cwd: root,
+  stdio: 'inherit',
+})
 const [exitCode] = await once(application, 'exit')
-service?.kill()
-process.exitCode = exitCode ?? 1
+process.exit(exitCode ?? 1)
 
 function hasConfiguredService() {
   if (process.env.ORVANTA_DESKTOP_API_BASE_URL) return true
@@ -38,8 +41,10 @@ async function startLocalService() {
   const child = spawn(process.execPath, [join(root, 'local-service/dist/main.js')], {
     cwd: root,
     stdio: ['ignore', 'pipe', 'inherit'],
+    // What the application saves as it ends still needs the service.
+    detached: process.platform !== 'win32',
   })
+  process.on('exit', () => child.kill())
   child.stdout.pipe(process.stdout)
   await Promise.race([once(child.stdout, 'data'), once(child, 'exit')])
-  return child
 }

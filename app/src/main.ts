@@ -12,14 +12,14 @@ const runtime = new BrowserRuntime({
   onEnded: () => process.exit(),
 })
 
-let askedToEnd = false
-for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-  process.on(signal, () => {
-    if (askedToEnd) process.exit(1)
-    askedToEnd = true
-    runtime.quit()
-  })
-}
+for (const signal of ['SIGTERM', 'SIGHUP'] as const) process.on(signal, () => runtime.quit())
+let interrupted = false
+process.on('SIGINT', () => {
+  // Whoever presses Ctrl+C again will not wait for the last images.
+  if (interrupted) process.exit(1)
+  interrupted = true
+  runtime.quit()
+})
 
 startHost({ runtime, environment: process.env, applicationFolder }).catch((error: Error) => {
   console.error(error.message)
