@@ -12,6 +12,10 @@ export default defineConfig({
     // Every browser that can show the window is newer.
     target: 'chrome120',
     chunkSizeWarningLimit: 4000,
+    // The first page comes in one file, not in the many that it shares with others.
+    rolldownOptions: {
+      output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] } },
+    },
   },
   server: { host: '127.0.0.1' },
 })

@@ -63,6 +63,8 @@ export async function watchDocuments(
     frame.send('Page.enable'),
     // Without it no report arrives.
     frame.send('Runtime.enable'),
+    // It would keep the stack of every error, which costs each start a second look at all scripts.
+    frame.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     frame.send('Runtime.addBinding', { name: REPORT_NAME }),
     frame.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
     frame.send('Target.setAutoAttach', autoAttach('iframe')),
