@@ -18,6 +18,8 @@ export interface LaunchOptions {
   userData?: string
   startArguments?: string[]
   environment?: Record<string, string>
+  /** When the test driver attaches; it slows a page that is starting. */
+  attachAfterMs?: number
   deviceScaleFactor?: number
   width?: number
   height?: number
@@ -121,7 +123,7 @@ interface RunningApplication {
 
 async function open(process: ChildProcess, options: LaunchOptions): Promise<RunningApplication> {
   try {
-    const { browser, page } = await connectToPage(process)
+    const { browser, page } = await connectToPage(process, options.attachAfterMs)
     // With a listener the driver leaves dialogs alone: the application keeps pages that want to stay.
     page.on('dialog', () => {})
     await setViewport(page, options)
@@ -136,8 +138,11 @@ async function open(process: ChildProcess, options: LaunchOptions): Promise<Runn
 /** Attaches the test driver to a browser that the process starts or is. */
 export async function connectToPage(
   process: ChildProcess,
+  afterMs = 0,
 ): Promise<{ browser: Browser; page: Page }> {
-  const browser = await chromium.connectOverCDP(await debugAddress(process))
+  const address = await debugAddress(process)
+  await new Promise((resolve) => setTimeout(resolve, afterMs))
+  const browser = await chromium.connectOverCDP(address)
   return { browser, page: browser.contexts()[0]!.pages()[0]! }
 }
 

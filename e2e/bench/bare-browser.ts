@@ -8,7 +8,7 @@ import { findBrowser } from '../../app/src/runtime/browser/find-browser.mjs'
 import { connectToPage } from '../launch-application'
 
 /** The machine's browser on a static page, with nothing of the application. */
-export async function openBareBrowser(address: string) {
+export async function openBareBrowser(address: string, attachAfterMs = 0) {
   const profile = mkdtempSync(join(tmpdir(), 'orvanta-bare-'))
   const browser = spawn(
     findBrowser()!,
@@ -23,7 +23,7 @@ export async function openBareBrowser(address: string) {
     ],
     { stdio: ['ignore', 'ignore', 'pipe'] },
   )
-  const { page, browser: driver } = await connectToPage(browser)
+  const { page, browser: driver } = await connectToPage(browser, attachAfterMs)
   return {
     page,
     async close() {

@@ -6,6 +6,8 @@ import { launchWithService } from '../with-service'
 import { openBareBrowser, startStaticPage } from './bare-browser'
 
 const START_RUNS = 7
+/** Long after the first page is shown. */
+const START_MS = 2000
 const PICTURE_RUNS = 21
 const CALL_RUNS = 9
 const CALLS = 200
@@ -26,8 +28,11 @@ export async function measure(): Promise<void> {
     const { apiUrl, webUrl, control } = service
     await compare('First local page / static page in the same browser', 1.3, START_RUNS, {
       ours: () =>
-        timeStart(() => launchApplication({ apiUrl, webUrl, cookies: control.createSession() })),
-      bare: () => timeStart(() => openBareBrowser(site.address)),
+        timeStart(() => {
+          const cookies = control.createSession()
+          return launchApplication({ apiUrl, webUrl, cookies, attachAfterMs: START_MS })
+        }),
+      bare: () => timeStart(() => openBareBrowser(site.address, START_MS)),
     })
     await compare('Small bridge call / loopback HTTP call', 3, CALL_RUNS, {
       ours: () => timeCalls(page, 'orvantaDesktop.getEnvironment()'),
