@@ -24,7 +24,8 @@ beforeAll(async () => {
         name: 'page',
         configureServer({ middlewares, transformIndexHtml }) {
           middlewares.use('/page', async (_, response) => {
-            const html = '<div id="root"></div><script type="module" src="/test-page.tsx"></script>'
+            const html =
+              '<div id="root"></div><script type="module" src="/testing/test-page.tsx"></script>'
             response.setHeader('Content-Type', 'text/html')
             response.end(await transformIndexHtml('/page', `<!doctype html>${html}`))
           })

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { createRoot } from 'react-dom/client'
-import '../../ui/tokens.css'
-import '../../ui/base.css'
-import type { AnnotationDraft, AnnotationSubmission } from './image-annotation'
-import { KeyedImageAnnotationEditor } from './image-annotation-editor'
+import '../../../ui/tokens.css'
+import '../../../ui/base.css'
+import type { AnnotationDraft, AnnotationSubmission } from '../image-annotation'
+import { KeyedImageAnnotationEditor } from '../image-annotation-editor'
 
 // The editor alone in a window, for the tests in the browser.
 
