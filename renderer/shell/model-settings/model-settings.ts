@@ -4,7 +4,7 @@ import type { ImageModelProfile } from '../../../contract/image-models'
 import { desktopClient } from '../desktop-client/desktop-client'
 import { errorMessageText } from '../desktop-client/error-message-text'
 import type { InlineToastInput } from '../frame/toast'
-import { IMAGE_MODEL_PROFILES, useImageModelProfiles } from '../queries/image-model-profiles'
+import { imageModelProfilesQuery, useImageModelProfiles } from '../queries/image-model-profiles'
 import { imageModelProfileForm, type ProfileForm, profileInputFromForm } from './profile-form'
 
 const RESULT_SHOWN_MS = 4000
@@ -72,7 +72,7 @@ export function useModelSettings() {
   }
 
   function refreshProfiles() {
-    void queries.invalidateQueries({ queryKey: IMAGE_MODEL_PROFILES.queryKey })
+    void queries.invalidateQueries({ queryKey: imageModelProfilesQuery.queryKey })
   }
 
   const showFailure = (error: unknown) =>
@@ -140,7 +140,7 @@ export function useModelSettings() {
   const remove = useMutation({
     mutationFn: (profileId: string) => desktopClient.models.delete(profileId),
     onSuccess(list, profileId) {
-      queries.setQueryData(IMAGE_MODEL_PROFILES.queryKey, list)
+      queries.setQueryData(imageModelProfilesQuery.queryKey, list)
       setEditing({ ...NOTHING_SELECTED, selectedId: FIRST_PROFILE_ID, builtFor: profileId })
       refreshProfiles()
     },

@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { desktopClient } from '../desktop-client/desktop-client'
 
-export const DESKTOP_ENVIRONMENT = {
+export const desktopEnvironmentQuery = {
   queryKey: ['desktop-environment'],
   queryFn: () => desktopClient.getEnvironment(),
 }
 
 export function useDesktopEnvironment() {
-  return useQuery(DESKTOP_ENVIRONMENT)
+  return useQuery(desktopEnvironmentQuery)
 }

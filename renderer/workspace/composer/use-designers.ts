@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { fetchDesigners } from '../records/workspace-api'
 
-export const DESIGNERS = { queryKey: ['desktop-designers'], queryFn: fetchDesigners }
+export const designersQuery = { queryKey: ['desktop-designers'], queryFn: fetchDesigners }
 
 export function useDesigners() {
-  return useQuery(DESIGNERS)
+  return useQuery(designersQuery)
 }

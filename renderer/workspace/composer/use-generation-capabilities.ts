@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { fetchGenerationCapabilities } from '../records/workspace-api'
 
-export const GENERATION_CAPABILITIES = {
+export const generationCapabilitiesQuery = {
   queryKey: ['desktop-generation-capabilities'],
   queryFn: fetchGenerationCapabilities,
 }
 
 export function useGenerationCapabilities() {
-  return useQuery(GENERATION_CAPABILITIES)
+  return useQuery(generationCapabilitiesQuery)
 }

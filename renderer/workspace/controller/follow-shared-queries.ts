@@ -1,10 +1,10 @@
 import type { ImageModelProfile } from '../../../contract/image-models'
-import { DESKTOP_ENVIRONMENT } from '../../shell/queries/desktop-environment'
-import { IMAGE_MODEL_PROFILES } from '../../shell/queries/image-model-profiles'
+import { desktopEnvironmentQuery } from '../../shell/queries/desktop-environment'
+import { imageModelProfilesQuery } from '../../shell/queries/image-model-profiles'
 import { LOCAL_SUBMISSION_KEY } from '../../shell/queries/project-keys'
 import { SERVER_MODEL, usableModelChoice } from '../composer/model-choice'
-import { DESIGNERS } from '../composer/use-designers'
-import { GENERATION_CAPABILITIES } from '../composer/use-generation-capabilities'
+import { designersQuery } from '../composer/use-designers'
+import { generationCapabilitiesQuery } from '../composer/use-generation-capabilities'
 import { chooseModel } from './composer'
 import { showDesigners } from './designers'
 import { followQuery, showChanged } from './follow-query'
@@ -13,23 +13,23 @@ import type { Workspace } from './workspace'
 /** What the workspace needs whichever project it shows. Gives the way to stop. */
 export function followSharedQueries(workspace: Workspace): () => void {
   const queries = [
-    followQuery(workspace, DESIGNERS, ({ data }) => {
+    followQuery(workspace, designersQuery, ({ data }) => {
       const isNew = data && data !== workspace.store.getState().designers
       if (isNew) showDesigners(workspace, data)
     }),
     followQuery(
       workspace,
-      GENERATION_CAPABILITIES,
+      generationCapabilitiesQuery,
       ({ data }) => data && showChanged(workspace, { capabilities: data }),
     ),
     followQuery(
       workspace,
-      IMAGE_MODEL_PROFILES,
+      imageModelProfilesQuery,
       ({ data }) => data && showModelProfiles(workspace, data.profiles),
     ),
     followQuery(
       workspace,
-      DESKTOP_ENVIRONMENT,
+      desktopEnvironmentQuery,
       ({ data }) => data && showChanged(workspace, { apiBaseUrl: data.apiBaseUrl }),
     ),
   ]
