@@ -1,5 +1,5 @@
 import { CircleAlert } from 'lucide-react'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type Ref, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { Button } from '../../ui/button'
 import { Icon } from '../../ui/icon'
 import { Spinner } from '../../ui/spinner'
@@ -70,7 +70,7 @@ export function EmbeddedPage({ site, onMessage }: EmbeddedPageProps) {
 interface SiteFrameProps {
   url: string
   site: EmbeddedSite
-  ref: React.Ref<HTMLIFrameElement>
+  ref: Ref<HTMLIFrameElement>
 }
 
 function SiteFrame({ url, site, ref }: SiteFrameProps) {

@@ -4,6 +4,7 @@ import { useArtworkView } from './artwork-view'
 /** Chooses one side where the window is too narrow for both. */
 export function ViewTabs() {
   const { images, showable, hiddenSide, hide } = useArtworkView()
+  // Each choice goes by the side that it hides.
   const conversation = { value: 'preview', label: '对话' } as const
   const artwork = { value: 'chat', label: `作品 ${images.length}` } as const
   return (
