@@ -49,9 +49,13 @@ test('a required update covers the page and leaves only the update and the way o
 })
 
 test('a half-written brief is there again after the restart into an update', async () => {
-  running = await launchWithService()
-  const { application, service } = running
-  const { project } = service.control.seedProject({ state: 'questions' })
+  let projectId = ''
+  running = await launchWithService({
+    prepare({ control }) {
+      projectId = control.seedProject({ state: 'questions' }).project.id
+    },
+  })
+  const { application } = running
   const composer = () => application.page.locator('.agent-composer textarea')
   const { appVersion } = await application.page.evaluate(() =>
     window.orvantaDesktop!.getEnvironment(),
@@ -69,7 +73,7 @@ test('a half-written brief is there again after the restart into an update', asy
   await application.page.getByRole('link', { name: /等待补充信息$/ }).click()
   await composer().fill('墙面再亮一些，标题')
   const recovery = (await asked.evaluate(({ prepare }) => prepare!())) as UpdateRecoveryState
-  expect(recovery.path).toBe(`/agent?project_id=${project.id}`)
+  expect(recovery.path).toBe(`/agent?project_id=${projectId}`)
 
   await application.page.evaluate(() => localStorage.clear())
   const pendingInstall = { targetVersion: appVersion, resumePath: recovery.path, recovery }
