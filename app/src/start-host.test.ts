@@ -111,6 +111,7 @@ test('a link that comes before the start is over waits for the window', async ()
   await vi.waitFor(() => expect(runtime.steps).toContain('register links orvanta'))
   runtime.emit('open-link', 'orvanta://auth/login?redirect=/models')
   await vi.waitFor(() => expect(restore).not.toHaveLength(0))
+  runtime.emit('second-instance', [])
   expect(runtime.windows).toHaveLength(0)
   restore()
   await started

@@ -50,8 +50,8 @@ export async function startHost(start: HostStart): Promise<void> {
     applicationFolder,
     isPackaged: runtime.isPackaged,
   })
-  mainWindow = host.mainWindow
   await openApplication(host)
+  mainWindow = host.mainWindow
 
   links.start(runtime.launchArguments, (url) => {
     if (!host.mainWindow.live) host.mainWindow.create({ skipInitialLoad: true })
