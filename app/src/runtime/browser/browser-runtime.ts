@@ -83,9 +83,12 @@ export class BrowserRuntime implements DesktopRuntime {
       this.folders.userData,
       this.launchArguments,
       (launchArguments) => {
+        // The window has closed for good; only its browser is still ending.
+        if (this.#isQuitting && this.#window?.isDestroyed()) return 'refused'
         this.#events.emit('second-instance', launchArguments)
         // Starting a running application again is how its users there ask for a window.
         if (this.platform === 'darwin') this.#events.emit('activate')
+        return 'taken'
       },
     )
     return this.#lock !== undefined
