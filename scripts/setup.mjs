@@ -40,7 +40,8 @@ function lockedPackages(file) {
 function installPackages() {
   console.log('Installing packages …')
   const verb = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
-  const args = [verb, '--no-audit', '--no-fund']
+  // The build needs them all, whatever NODE_ENV the caller has set.
+  const args = [verb, '--include=dev', '--no-audit', '--no-fund']
   const npm = process.env.npm_execpath
   const result = npm
     ? spawnSync(process.execPath, [npm, ...args], { cwd: root, stdio: 'inherit' })
