@@ -1,8 +1,7 @@
 import type { ImageModelProfileRecord } from '../host-services'
+import { DEFAULT_MAX_CONCURRENT_REQUESTS } from '../image-models/profile-input'
 import { profileFingerprint } from './profile-fingerprint'
 import type { LocalImageJobRecord } from './queue-records'
-
-const DEFAULT_PROFILE_LIMIT = 3
 
 type EnabledProfile = ImageModelProfileRecord & { enabled: boolean }
 
@@ -23,6 +22,6 @@ export function nextStep(dispatch: Dispatch): 'start' | 'wait' | 'pause' {
   if (!profile?.enabled || profileFingerprint(profile) !== job.fingerprint) return 'pause'
   const ofOwner = running.filter(({ owner }) => owner === job.owner).length
   const ofProfile = running.filter(({ profileId }) => profileId === job.profileId).length
-  const profileLimit = profile.maxConcurrentRequests ?? DEFAULT_PROFILE_LIMIT
+  const profileLimit = profile.maxConcurrentRequests ?? DEFAULT_MAX_CONCURRENT_REQUESTS
   return ofOwner < ownerLimit && ofProfile < profileLimit ? 'start' : 'wait'
 }
