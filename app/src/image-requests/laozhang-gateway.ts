@@ -6,12 +6,12 @@ export function isLaozhangGptImageModel(model: { baseUrl: string; modelId: strin
   return baseUrl.toLowerCase().includes('laozhang') && modelId.toLowerCase().includes('gpt-image')
 }
 
-export function laozhangGptImageSupportsSize(modelId: string): boolean {
+function laozhangGptImageSupportsSize(modelId: string): boolean {
   return modelId.toLowerCase().includes('gpt-image-2-vip')
 }
 
 /** The size within the gateway's limit; texts other than "WxH" pass unchanged. */
-export function laozhangGptImageRequestSize(size: string): string {
+function laozhangGptImageRequestSize(size: string): string {
   const edges = /^(\d+)x(\d+)$/.exec(size)
   if (!edges) return size
   const [width, height] = [Number(edges[1]), Number(edges[2])]
@@ -21,7 +21,7 @@ export function laozhangGptImageRequestSize(size: string): string {
 }
 
 /** Keeps a prompt that speaks of its size in step with the size that is really asked for. */
-export function laozhangGptImagePrompt(
+function laozhangGptImagePrompt(
   prompt: string,
   requestedSize: string,
   effectiveSize: string,

@@ -3,7 +3,7 @@ import { DEFAULT_TEST_API_BASE_URL } from '../settings/service-addresses'
 
 export type SearchParams = Readonly<Record<string, string | number | boolean | null | undefined>>
 
-export function validateApiPath(path: unknown): string {
+function validateApiPath(path: unknown): string {
   if (typeof path !== 'string') throw new Error('API path must be a string.')
   if (!path.startsWith('/api/')) throw new Error('Only /api/* paths can be proxied.')
   if (/[\\\0]/.test(path)) throw new Error('Invalid API path.')

@@ -16,14 +16,14 @@ export function collectSetCookies(headers: Headers): SetCookie[] {
 }
 
 /** Proxies may fold several cookies into one header; the comma of an expiry date is no border. */
-export function splitSetCookieHeader(text: string): string[] {
+function splitSetCookieHeader(text: string): string[] {
   return text
     .split(/,(?=\s*[^;,=\s]+=)/)
     .map((header) => header.trim())
     .filter(Boolean)
 }
 
-export function parseSetCookieHeader(header: string): SetCookie | undefined {
+function parseSetCookieHeader(header: string): SetCookie | undefined {
   const [pair = '', ...attributes] = header.split(';')
   const [name, value] = splitPair(pair)
   if (!name || !pair.includes('=')) return undefined

@@ -45,7 +45,7 @@ export function isRemoteUrl(settings: HostSettings, url: string): boolean {
 }
 
 /** Plain http is for this machine and for the extra addresses only. */
-export function isAllowedApiBaseUrl(rawUrl: string, extra: readonly string[]): boolean {
+function isAllowedApiBaseUrl(rawUrl: string, extra: readonly string[]): boolean {
   const url = parseUrl(rawUrl.trim())
   if (!url) return false
   if (url.protocol === 'https:') return true

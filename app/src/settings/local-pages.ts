@@ -8,7 +8,7 @@ import { parseUrl } from './parse-url'
 export const APP_ORIGIN = 'orvanta://app'
 
 /** A development server that the pages come from in place of the built files. */
-export function configuredDevelopmentRendererUrl(settings: HostSettings): URL | undefined {
+function configuredDevelopmentRendererUrl(settings: HostSettings): URL | undefined {
   const address = settings.environment.ORVANTA_DESKTOP_RENDERER_URL
   if (!address || !isDevelopmentMode(settings)) return undefined
   const url = parseUrl(address)

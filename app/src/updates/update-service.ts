@@ -37,8 +37,6 @@ export interface UpdateServiceSettings {
   beforeInstall(): Promise<void>
 }
 
-export type DesktopUpdateService = ReturnType<typeof createDesktopUpdateService>
-
 export function createDesktopUpdateService(settings: UpdateServiceSettings) {
   const target = settings.enabled ? desktopUpdateTarget(settings.platform) : undefined
   const updater = target && settings.updater

@@ -6,7 +6,7 @@ import { parseUrl } from '../settings/parse-url'
 const APP_HOSTS = ['app', 'local-image', 'api']
 const SAFE_EXTERNAL_SCHEMES = ['https:', 'mailto:', 'tel:']
 
-export function isAllowedAppUrl(url: string): boolean {
+function isAllowedAppUrl(url: string): boolean {
   const parsed = parseUrl(url)
   return parsed?.protocol === 'orvanta:' && APP_HOSTS.includes(parsed.host)
 }
