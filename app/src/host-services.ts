@@ -79,6 +79,8 @@ export interface LocalImages {
   wakeQueue(): void
   /** Stops dispatching and waits for running model requests, at most 310 s. */
   drain(): Promise<void>
+  /** Dispatches again after a drain whose quit was called off. */
+  goOn(): void
 }
 
 export interface Updates {

@@ -1,14 +1,12 @@
 import type { Host } from './create-host'
 import { runDetached } from './run-detached'
-import { startLocalImages } from './start-services'
 import type { MainWindow } from './window/main-window'
 
 /**
  * Holds every quit back until the running image requests have ended; they cost the user money.
  * Gives those steps for a restart into a new version, which ends the process by itself.
  */
-export function holdQuitForImages(host: Host): () => Promise<void> {
-  const { runtime, running, mainWindow } = host
+export function holdQuitForImages({ runtime, running, mainWindow }: Host): () => Promise<void> {
   let drain: Promise<void> | undefined
   let imageDrainFinished = false
   /** The one open when the last quit was asked for. */
@@ -33,7 +31,7 @@ export function holdQuitForImages(host: Host): () => Promise<void> {
   function goOn(): void {
     drain = undefined
     imageDrainFinished = false
-    startLocalImages(host)
+    running.localImages?.goOn()
     running.updates?.startScheduledChecks()
   }
 

@@ -49,10 +49,12 @@ export function createLocalImages(deps: LocalImagesDeps): LocalImages {
 
   const identity = createIdentityRefresh(scheduler, service)
   const refreshDetached = () => runDetached("Refresh of the local images' user", identity.refresh)
-  const timer = setInterval(refreshDetached, REFRESH_INTERVAL_MS)
-  // The window keeps the application alive, not this.
-  timer.unref()
-  refreshDetached()
+  function startRefreshing(): NodeJS.Timeout {
+    refreshDetached()
+    // The window keeps the application alive, not this.
+    return setInterval(refreshDetached, REFRESH_INTERVAL_MS).unref()
+  }
+  let refreshing = startRefreshing()
 
   const actions: JobActions = {
     async submit({ request, kind }) {
@@ -96,8 +98,13 @@ export function createLocalImages(deps: LocalImagesDeps): LocalImages {
     wakeQueue: () => scheduler.pump(),
 
     drain() {
-      clearInterval(timer)
+      clearInterval(refreshing)
       return scheduler.drain()
+    },
+
+    goOn() {
+      refreshing = startRefreshing()
+      scheduler.goOn()
     },
   }
 }

@@ -191,6 +191,20 @@ test('a changed model pauses what waits for it until the user resumes', async ()
   expect(() => scheduler.get(id)).toThrow('找不到当前账号的本机任务。')
 })
 
+test('a drained queue starts what waits only once it may go on', async () => {
+  const { scheduler, running, expectRunning } = openQueue()
+  scheduler.setActor(ANNA)
+  scheduler.submit({ prompts: ['1', '2'] })
+  await expectRunning('1')
+  const drained = scheduler.drain()
+  running.get('1')!.finish()
+  await drained
+  await new Promise(setImmediate)
+  expect(running.size).toBe(0)
+  scheduler.goOn()
+  await expectRunning('2')
+})
+
 test('no request is made for an item whose start could not be written', async () => {
   const filePath = join(temporaryFolder(), 'jobs.json')
   const execute = vi.fn()

@@ -187,6 +187,12 @@ export class LocalImageScheduler extends EventEmitter<{
     await untilChanged(this, () => this.#items('running').length === 0, timeoutMs)
   }
 
+  /** Takes back the stop of a drain. */
+  goOn(): void {
+    this.#isStopped = false
+    this.pump()
+  }
+
   /** Starts whatever may start now, in the order of submission. */
   pump(): void {
     if (this.#isStopped) return
