@@ -56,10 +56,15 @@ test('a quit waits for the image requests and passes the second time', async () 
 
 test('an application that is opened again while it waits for its images goes on', async () => {
   const { runtime } = await start()
+  runtime.emit('open-link', await openLogin(runtime, '/models'))
+  await shows(runtime, 'orvanta://app/models')
   runtime.window.close()
   runtime.emit('all-windows-closed')
   runtime.emit('second-instance', [])
-  await shows(runtime, 'orvanta://app/login?redirect=%2Findex')
+  await shows(runtime, 'orvanta://app/index')
+  // Only the missing model keeps it from taking a new job.
+  const job = { request: { projectId: '1', prompts: ['a'] } }
+  await expect(runtime.call('desktop:image-jobs', ['submit', job])).rejects.toThrow('请先启用')
   expect(runtime.windows).toHaveLength(2)
   expect(runtime.hasEnded).toBe(false)
   runtime.quit()

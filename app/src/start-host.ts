@@ -3,7 +3,7 @@ import { createChannelHandlers } from './bridge/channel-handlers'
 import { installHandlers } from './bridge/install-handlers'
 import { isTrustedSender } from './bridge/trusted-sender'
 import { createHost, type Host } from './create-host'
-import { holdQuitForImages } from './quit'
+import { holdQuitForImages, type QuitHold } from './quit'
 import { runDetached } from './run-detached'
 import type { DesktopRuntime } from './runtime/desktop-runtime'
 import { answerAppRequest } from './scheme/app-protocol'
@@ -12,7 +12,7 @@ import { type Environment, hasDeveloperTools, isDevelopmentMode } from './settin
 import { localStartUrl } from './settings/local-pages'
 import { startImageModels, startLocalImages, startUpdates } from './start-services'
 import { applicationMenuTemplate } from './window/application-menu'
-import type { MainWindow } from './window/main-window'
+import type { CreateWindowOptions } from './window/main-window'
 
 const APP_USER_MODEL_ID = 'example.orvanta.desktop'
 
@@ -35,13 +35,7 @@ export async function startHost(start: HostStart): Promise<void> {
   runDetached('Registering for links', () => runtime.registerLinkHandler('orvanta'))
 
   const links = createDeepLinks()
-  let mainWindow: MainWindow | undefined
-  runtime.on('second-instance', (launchArguments) => {
-    links.handleProtocolUrls(launchArguments)
-    // The window may be closed while its last images are still being made.
-    if (!mainWindow?.live) mainWindow?.create()
-    mainWindow?.bringToFront()
-  })
+  runtime.on('second-instance', (launchArguments) => links.handleProtocolUrls(launchArguments))
   runtime.on('open-link', (url) => links.handleProtocolUrls([url]))
 
   await runtime.whenReady()
@@ -50,21 +44,28 @@ export async function startHost(start: HostStart): Promise<void> {
     applicationFolder,
     isPackaged: runtime.isPackaged,
   })
-  await openApplication(host)
-  mainWindow = host.mainWindow
+  const quitHold = holdQuitForImages(host)
+  await openApplication(host, quitHold)
 
+  // The window may be closed while its last images are still being made.
+  const reopenWindow = (options?: CreateWindowOptions) => {
+    if (host.mainWindow.live) return
+    quitHold.callOff()
+    host.mainWindow.create(options)
+  }
   links.start(runtime.launchArguments, (url) => {
-    if (!host.mainWindow.live) host.mainWindow.create({ skipInitialLoad: true })
+    reopenWindow({ skipInitialLoad: true })
     runDetached('Signing in by a link', () => host.signIn.handleDesktopAuthCallback(url))
   })
-  runtime.on('activate', () => {
-    if (!host.mainWindow.live) host.mainWindow.create()
+  runtime.on('second-instance', () => {
+    reopenWindow()
+    host.mainWindow.bringToFront()
   })
+  runtime.on('activate', () => reopenWindow())
 }
 
-async function openApplication(host: Host): Promise<void> {
+async function openApplication(host: Host, { finishWork }: QuitHold): Promise<void> {
   const { runtime, session, mainWindow, running } = host
-  const finishWork = holdQuitForImages(host)
   runtime.on('all-windows-closed', () => {
     if (runtime.platform !== 'darwin') runtime.quit()
   })
