@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type ApplicationWithService, launchWithService } from './with-service'
 
 let running: ApplicationWithService
@@ -9,7 +9,8 @@ afterAll(() => running?.close())
 
 beforeEach(async () => {
   const { page } = running.application
-  await page.goto(new URL('/models', page.url()).href)
+  // A navigation that the test before had refused may still end, and take this one with it.
+  await vi.waitFor(() => page.goto(new URL('/models', page.url()).href), 10_000)
 })
 
 interface Target {
