@@ -14,6 +14,8 @@ import { planNumber } from './prompt-key'
 interface DirectionCardProps extends DirectionView {
   /** The user's own model may have made images that never arrived here. */
   unconfirmed: boolean
+  /** Otherwise the row of a job that ended badly has the one red button. */
+  isNextStep: boolean
   onGenerate: (directionId: string) => void
 }
 
@@ -67,7 +69,7 @@ export function DirectionCard(props: DirectionCardProps) {
               : '系统自动估价并校验积分'}
           </span>
           <Button
-            kind="flame"
+            kind={props.isNextStep ? 'flame' : 'outlined'}
             size="main"
             icon={Sparkles}
             busy={stage === 'generating'}

@@ -1,6 +1,6 @@
 import { promptDirty } from '../controller/plan-prompts'
 import { isBusy, isSendingBlocked, isUnderWay } from '../controller/select-activity'
-import { isWaitingForDesigner } from '../controller/select-job'
+import { canRetryJob, isWaitingForDesigner, lacksCredits } from '../controller/select-job'
 import { isLocalBusy, lastGeneration, localFirstImages } from '../controller/select-local-images'
 import { localConversation } from '../controller/select-project'
 import { useWorkspace, useWorkspaceOperations } from '../controller/use-workspace'
@@ -26,6 +26,7 @@ export function DirectionsRow() {
   const unconfirmed = useWorkspace(
     ({ localJobs }) => lastGeneration(localJobs)?.status === 'outcome_unknown',
   )
+  const isNextStep = useWorkspace((state) => !lacksCredits(state) && !canRetryJob(state))
   const prompts = usePromptEditing()
   const { generateImages } = useWorkspaceOperations()
   if (!project) return null
@@ -42,6 +43,7 @@ export function DirectionsRow() {
           dirty={dirtyIds.includes(direction.id)}
           prompts={prompts}
           unconfirmed={unconfirmed}
+          isNextStep={isNextStep}
           onGenerate={generateImages}
         />
       ))}
