@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { root } from './paths.mjs'
 import { setup } from './setup.mjs'
@@ -6,5 +7,12 @@ setup()
 const { runnerImport } = await import('vite')
 const { buildAll } = await import('./build.mjs')
 await buildAll()
-const { module } = await runnerImport(join(root, 'e2e/bench/measure.ts'))
-await module.measure()
+
+// `npm run bench -- layout` runs the suites whose file name contains "layout".
+const filter = process.argv[2] ?? ''
+const folder = join(root, 'e2e/bench')
+for (const file of readdirSync(folder).sort()) {
+  if (!file.endsWith('.bench.ts') || !file.includes(filter)) continue
+  const { module } = await runnerImport(join(folder, file))
+  await module.measure()
+}

@@ -4,6 +4,7 @@ import type { LocalService } from '../../local-service/start-local-service'
 import { launchApplication } from '../launch-application'
 import { launchWithService } from '../with-service'
 import { openBareBrowser, startStaticPage } from './bare-browser'
+import { compare } from './compare'
 
 const START_RUNS = 7
 /** Long after the first page is shown. */
@@ -12,11 +13,6 @@ const PICTURE_RUNS = 21
 const CALL_RUNS = 9
 const CALLS = 200
 const PICTURE_BYTES = 20 * 1024 * 1024
-
-interface Pair {
-  ours(): Promise<number>
-  bare(): Promise<number>
-}
 
 /** Prints the application's times as multiples of the bare thing's, each pair measured side by side. */
 export async function measure(): Promise<void> {
@@ -47,22 +43,6 @@ export async function measure(): Promise<void> {
     await Promise.all([close(), bare.close()])
     site.close()
   }
-}
-
-async function compare(name: string, aim: number, runs: number, pair: Pair): Promise<void> {
-  const ours: number[] = []
-  const bare: number[] = []
-  for (let run = 0; run < runs; run++) {
-    ours.push(await pair.ours())
-    bare.push(await pair.bare())
-  }
-  const [mine, theirs] = [median(ours), median(bare)]
-  const ratio = (mine / theirs).toFixed(2)
-  console.log(`${name}: ${ratio} (aim ${aim}; ${mine.toFixed(1)} ms / ${theirs.toFixed(1)} ms)`)
-}
-
-function median(times: number[]): number {
-  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)]!
 }
 
 /** From the start of the process to the first thing that its page shows. */
