@@ -18,12 +18,13 @@ export default defineConfig({
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
           exclude,
-          globalSetup: 'e2e/build-once.ts',
+          globalSetup: 'e2e/support/global-setup.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          // Pictures are drawn on demand; on a slow machine that takes seconds.
+          // The local service renders images on demand, which takes seconds on a slow machine.
           expect: { poll: { timeout: 20_000 } },
-          // Each file runs a browser of its own; the quick tests come first and have the machine.
+          // Each file runs its own browser. Unit tests run first, so that they don't compete for
+          // the CPU.
           maxWorkers: 4,
           sequence: { groupOrder: 1 },
         },

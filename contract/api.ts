@@ -15,7 +15,7 @@ export interface DesktopApiResponse {
   body: unknown
 }
 
-/** The form of every JSON reply of the service. */
+/** The envelope of every JSON response from the service. */
 export interface ApiEnvelope<Data = unknown> {
   data: Data
   error: { code: string; message: string } | null

@@ -1,4 +1,4 @@
-/** A file that a page hands to the host for upload to the service. */
+/** A file that a page asks the host to upload to the service. */
 export interface AssetUploadRequest {
   projectId?: string
   fileName: string

@@ -4,7 +4,7 @@ import type { DesktopUpdateState, UpdateRecoveryState } from './updates'
 
 type Unsubscribe = () => void
 
-/** The object that local pages find as `window.orvantaDesktop`; it is all they have of the host. */
+/** `window.orvantaDesktop`: the only access that local pages have to the host. */
 export interface OrvantaDesktop {
   getEnvironment: Invoke<'desktop:get-environment'>
   auth: {
@@ -46,7 +46,7 @@ export interface OrvantaDesktop {
     jobAction: <Verb extends LocalImageJobVerb>(
       verb: Verb,
       input: LocalImageJobAction[Verb]['input'],
-    ) => Promise<LocalImageJobAction[Verb]['reply']>
+    ) => Promise<LocalImageJobAction[Verb]['result']>
     onJobChanged: (listener: (job: LocalImageJob) => void) => Unsubscribe
     generateLocal: Invoke<'desktop:generate-local-images'>
     reviseLocal: Invoke<'desktop:revise-local-image'>

@@ -19,75 +19,78 @@ import type {
 } from './local-images'
 import type {
   DesktopUpdateState,
-  UpdatePreparationReply,
+  UpdatePreparationResponse,
   UpdateRecoveryState,
   UpdateStartRequest,
 } from './updates'
 
 type JobActionInput = LocalImageJobAction[LocalImageJobVerb]['input']
-type JobActionReply = LocalImageJobAction[LocalImageJobVerb]['reply']
+type JobActionResult = LocalImageJobAction[LocalImageJobVerb]['result']
 
 /**
  * Every call that a page may make to the host. The host's handlers, the bridge object and the
  * pages' client all take their types from here.
  */
 export interface InvokeChannels {
-  'desktop:get-environment': { args: []; reply: DesktopEnvironment }
-  'desktop:open-remote-login': { args: [redirectPath: string]; reply: { ok: true } }
-  'desktop:open-web-path': { args: [path: string]; reply: { ok: boolean } }
-  'desktop:logout': { args: []; reply: { ok: true } }
-  'desktop:set-window-button-visibility': { args: [visible: boolean]; reply: { ok: true } }
-  'desktop:set-preview-overlay-active': { args: [active: boolean]; reply: { ok: true } }
-  'desktop:get-update-state': { args: []; reply: DesktopUpdateState }
-  'desktop:check-for-updates': { args: []; reply: DesktopUpdateState | undefined }
+  'desktop:get-environment': { args: []; result: DesktopEnvironment }
+  'desktop:open-remote-login': { args: [redirectPath: string]; result: { ok: true } }
+  'desktop:open-web-path': { args: [path: string]; result: { ok: boolean } }
+  'desktop:logout': { args: []; result: { ok: true } }
+  'desktop:set-window-button-visibility': { args: [visible: boolean]; result: { ok: true } }
+  'desktop:set-preview-overlay-active': { args: [active: boolean]; result: { ok: true } }
+  'desktop:get-update-state': { args: []; result: DesktopUpdateState }
+  'desktop:check-for-updates': { args: []; result: DesktopUpdateState | undefined }
   'desktop:start-update': {
     args: [request: UpdateStartRequest]
-    reply: DesktopUpdateState | undefined
+    result: DesktopUpdateState | undefined
   }
-  'desktop:quit-for-update': { args: []; reply: { ok: true } }
-  'desktop:consume-update-recovery': { args: []; reply: UpdateRecoveryState | null }
-  'desktop:api-request': { args: [request: DesktopApiRequest]; reply: DesktopApiResponse }
-  'desktop:upload-asset': { args: [request: AssetUploadRequest]; reply: unknown }
-  'desktop:save-layer-export-as': { args: [assetId: string, fileName: string]; reply: boolean }
-  'desktop:image-to-data-url': { args: [url: string]; reply: ImageDataUrlPayload }
-  'desktop:read-layer-font': { args: [request: LayerFontRequest]; reply: Uint8Array }
-  'desktop:list-image-model-profiles': { args: []; reply: ImageModelProfileList }
+  'desktop:quit-for-update': { args: []; result: { ok: true } }
+  'desktop:consume-update-recovery': { args: []; result: UpdateRecoveryState | null }
+  'desktop:api-request': { args: [request: DesktopApiRequest]; result: DesktopApiResponse }
+  'desktop:upload-asset': { args: [request: AssetUploadRequest]; result: unknown }
+  'desktop:save-layer-export-as': { args: [assetId: string, fileName: string]; result: boolean }
+  'desktop:image-to-data-url': { args: [url: string]; result: ImageDataUrlPayload }
+  'desktop:read-layer-font': { args: [request: LayerFontRequest]; result: Uint8Array }
+  'desktop:list-image-model-profiles': { args: []; result: ImageModelProfileList }
   'desktop:save-image-model-profile': {
     args: [input: ImageModelProfileInput]
-    reply: ImageModelProfile
+    result: ImageModelProfile
   }
-  'desktop:delete-image-model-profile': { args: [profileId: string]; reply: ImageModelProfileList }
+  'desktop:delete-image-model-profile': { args: [profileId: string]; result: ImageModelProfileList }
   'desktop:set-default-image-model-profile': {
     args: [profileId: string]
-    reply: ImageModelProfileList
+    result: ImageModelProfileList
   }
   'desktop:test-image-model-profile': {
     args: [input: ImageModelProfileInput]
-    reply: ImageModelProfileTestResult
+    result: ImageModelProfileTestResult
   }
-  'desktop:list-image-model-ids': { args: [input: ImageModelProfileInput]; reply: ImageModelIdList }
+  'desktop:list-image-model-ids': {
+    args: [input: ImageModelProfileInput]
+    result: ImageModelIdList
+  }
   'desktop:image-jobs': {
     args: [verb: LocalImageJobVerb, input: JobActionInput]
-    reply: JobActionReply
+    result: JobActionResult
   }
   'desktop:generate-local-images': {
     args: [request: LocalImageRequest]
-    reply: LocalImageJobResult
+    result: LocalImageJobResult
   }
-  'desktop:revise-local-image': { args: [request: LocalImageRequest]; reply: LocalImageJobResult }
+  'desktop:revise-local-image': { args: [request: LocalImageRequest]; result: LocalImageJobResult }
   'desktop:list-local-generations': {
     args: [projectId: string]
-    reply: { items: LocalGeneration[] }
+    result: { items: LocalGeneration[] }
   }
-  'desktop:reveal-local-image': { args: [generationId: string]; reply: boolean }
-  'desktop:save-local-image-as': { args: [generationId: string]; reply: boolean }
-  'desktop:save-all-images': { args: [items: SaveAllImagesItem[]]; reply: boolean }
-  'desktop:save-remote-image-as': { args: [variantId: string]; reply: boolean }
+  'desktop:reveal-local-image': { args: [generationId: string]; result: boolean }
+  'desktop:save-local-image-as': { args: [generationId: string]; result: boolean }
+  'desktop:save-all-images': { args: [items: SaveAllImagesItem[]]; result: boolean }
+  'desktop:save-remote-image-as': { args: [variantId: string]; result: boolean }
 }
 
-/** Messages from a page that expect no reply. */
+/** One-way messages from a page to the host. */
 export interface SendChannels {
-  'desktop:update-install-prepared': UpdatePreparationReply
+  'desktop:update-install-prepared': UpdatePreparationResponse
 }
 
 /** Messages from the host to its pages. */
@@ -101,4 +104,4 @@ export type InvokeChannel = keyof InvokeChannels
 
 export type Invoke<Channel extends InvokeChannel> = (
   ...args: InvokeChannels[Channel]['args']
-) => Promise<InvokeChannels[Channel]['reply']>
+) => Promise<InvokeChannels[Channel]['result']>

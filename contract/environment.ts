@@ -4,7 +4,7 @@ export interface DesktopEnvironment {
   apiBaseUrl: string
   webBaseUrl: string
   isPackaged: boolean
-  /** "win32" on Windows, "darwin" on macOS, another word elsewhere. */
+  /** Node's `process.platform`. */
   platform: string
   rendererMode: 'packaged' | 'development'
   startUrl: string

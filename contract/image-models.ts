@@ -1,4 +1,4 @@
-/** The pages' view of an image model; it never carries the key. */
+/** An image model as exposed to pages: never includes the API key. */
 export interface ImageModelProfile {
   id: string
   name: string

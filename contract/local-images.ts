@@ -3,10 +3,10 @@ import type { ProjectAsset } from './assets'
 export type RegenerationMode = 'single' | 'direct_batch' | 'direct_auto_batch'
 export type LocalImageKind = 'generation' | 'prompt_regeneration' | 'revision'
 
-/** One generation or revision that the workspace asks of the host's own queue. */
+/** A generation or revision to run in the host's image queue. */
 export interface LocalImageRequest {
   projectId?: string
-  /** Absent: the default profile. */
+  /** Defaults to the default profile. */
   profileId?: string
   projectAssets?: ProjectAsset[]
   /** The frozen reference images of each image plan, in plan order. */
@@ -23,7 +23,7 @@ export interface LocalImageRequest {
   kind?: LocalImageKind
   regenerationMode?: RegenerationMode
   regenerationBatchId?: string
-  /** Counts from 1. */
+  /** One-based. */
   planIndex?: number
   sourceImageId?: string
   sourceImageUrl?: string
@@ -107,17 +107,17 @@ export interface RetryImageSpec {
 
 export interface ResumedImageJob {
   jobId: string
-  /** Takes the job over when its own model has been deleted. */
+  /** The replacement model, if the job's own has been deleted. */
   profileId?: string
 }
 
-/** The verbs of the local job queue with their inputs and replies. */
+/** The job queue's actions with their inputs and results. */
 export interface LocalImageJobAction {
-  submit: { input: { request: LocalImageRequest; kind?: LocalImageKind }; reply: LocalImageJob }
-  list: { input: { projectId?: string }; reply: { jobs: LocalImageJob[] } }
-  get: { input: { jobId: string }; reply: LocalImageJob }
-  cancel: { input: { jobId: string }; reply: LocalImageJob }
-  resume: { input: ResumedImageJob; reply: LocalImageJob }
-  retry: { input: ResumedImageJob & { imageSpec?: RetryImageSpec }; reply: LocalImageJob }
+  submit: { input: { request: LocalImageRequest; kind?: LocalImageKind }; result: LocalImageJob }
+  list: { input: { projectId?: string }; result: { jobs: LocalImageJob[] } }
+  get: { input: { jobId: string }; result: LocalImageJob }
+  cancel: { input: { jobId: string }; result: LocalImageJob }
+  resume: { input: ResumedImageJob; result: LocalImageJob }
+  retry: { input: ResumedImageJob & { imageSpec?: RetryImageSpec }; result: LocalImageJob }
 }
 export type LocalImageJobVerb = keyof LocalImageJobAction

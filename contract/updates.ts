@@ -35,7 +35,7 @@ export interface UpdateRecoveryState {
   [field: string]: unknown
 }
 
-export interface UpdatePreparationReply {
+export interface UpdatePreparationResponse {
   requestId: string
   recovery: UpdateRecoveryState | null
 }

@@ -9,7 +9,7 @@ const { values: options } = parseArgs({
     folder: { type: 'string', default: '.orvanta/local-service' },
     'api-port': { type: 'string', default: '5001' },
     'web-port': { type: 'string', default: '5173' },
-    /** Workflows wait for control calls, and there are no projects to begin with. */
+    /** Workflows advance only through control calls, and no demo projects are seeded. */
     manual: { type: 'boolean', default: false },
   },
 })
@@ -21,16 +21,18 @@ const service = await startLocalService({
   apiPort: Number(options['api-port']),
   webPort: Number(options['web-port']),
   automatic: !options.manual,
-}).catch((failure) => {
-  const isRunning = failure.code === 'EADDRINUSE'
+}).catch((error) => {
+  const isRunning = error.code === 'EADDRINUSE'
   const reason = isRunning
-    ? `port ${failure.port} is in use; perhaps it runs already`
-    : failure.message
+    ? `port ${error.port} is in use; it may already be running`
+    : error.message
   console.error(`The local service could not start: ${reason}.`)
   process.exit(1)
 })
 if (isNew && !options.manual) seedDemoProjects(service.control)
-console.log(`The local service answers at ${service.apiUrl}, its web pages at ${service.webUrl}.`)
+console.log(
+  `The local service is listening at ${service.apiUrl}, its web pages at ${service.webUrl}.`,
+)
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => void service.close().then(() => process.exit(0)))

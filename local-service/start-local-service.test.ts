@@ -29,13 +29,13 @@ async function restart() {
 }
 
 async function call<Data>(method: string, path: string, body?: unknown, key = ''): Promise<Data> {
-  const reply = await fetch(service.apiUrl + path, {
+  const response = await fetch(service.apiUrl + path, {
     method,
     headers: { cookie, ...(key && { 'Idempotency-Key': key }) },
     body: body === undefined ? undefined : JSON.stringify(body),
   })
-  const { data, error } = (await reply.json()) as { data: Data; error?: { code: string } }
-  if (error) throw new Error(`${reply.status} ${error.code}`)
+  const { data, error } = (await response.json()) as { data: Data; error?: { code: string } }
+  if (error) throw new Error(`${response.status} ${error.code}`)
   return data
 }
 
@@ -50,7 +50,7 @@ const BRIEF = {
   asset_ids: [],
 }
 
-it('takes a brief to delivered pictures, and a restart on the way loses nothing', async () => {
+it('takes a brief to delivery, surviving a restart on the way', async () => {
   const { control } = service
   control.change({ routing: 'recommend', questions: ['numbered'] })
   const { project } = await call<Runtime>('POST', '/api/v2/projects/from-brief', BRIEF, 'brief-1')
@@ -77,10 +77,10 @@ it('takes a brief to delivered pictures, and a restart on the way loses nothing'
   const delivered = service.control.finish(project.id).project
   expect(delivered).toMatchObject({ status: 'delivered', designer: { name: '苏小满' } })
   expect(delivered.variants).toHaveLength(2)
-  const picture = await fetch(service.apiUrl + delivered.variants[0]!.image_url, {
+  const image = await fetch(service.apiUrl + delivered.variants[0]!.image_url, {
     headers: { cookie },
   })
-  expect(Buffer.from(await picture.arrayBuffer()).readUInt32BE(16)).toBe(64)
+  expect(Buffer.from(await image.arrayBuffer()).readUInt32BE(16)).toBe(64)
 
   const source = { kind: 'variant', id: delivered.variants[0]!.id }
   expect(await call('POST', '/api/v2/layer-documents', { source }, 'layer-1')).toMatchObject({
@@ -88,7 +88,7 @@ it('takes a brief to delivered pictures, and a restart on the way loses nothing'
   })
 })
 
-it('does the work of a key once, whatever becomes of the first answer', async () => {
+it('runs an idempotency key once, even if the first response is lost', async () => {
   const submit = () => call<Runtime>('POST', '/api/v2/projects/from-brief', BRIEF, 'brief-1')
   const path = '/api/v2/projects/from-brief'
   service.control.failNext({ path, status: 503, code: 'BUSY' })
@@ -102,7 +102,7 @@ it('does the work of a key once, whatever becomes of the first answer', async ()
   expect(await call('GET', '/api/projects')).toMatchObject({ total: 1 })
 })
 
-it('shows a test in another process what it received, and nothing to strangers', async () => {
+it('exposes the request log to another process but not to web pages', async () => {
   const control = connectControl(service.apiUrl)
   cookie = 'orvanta_session=guessed'
   await expect(call('PATCH', '/api/projects/1', { name: '春茶' })).rejects.toThrow('401')

@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { accountRoutes } from './accounts/account-routes'
 import { ensureDemoAccount } from './accounts/demo-account'
-import { answerRequests } from './answer-requests'
 import { assetRoutes } from './assets/asset-routes'
 import { type Control, createControl } from './control/control'
 import { controlRoutes } from './control/control-routes'
@@ -12,34 +11,32 @@ import { createRequestLog } from './control/request-log'
 import { designersAt } from './designers/designer'
 import { designerRoutes } from './designers/designer-routes'
 import { fontRoutes } from './fonts/font-routes'
+import { createIdempotencyCache } from './http/idempotency-cache'
 import { listen } from './http/listen'
-import { rememberAnswersIn } from './http/remembered-answers'
 import { imageModelRoutes } from './image-model/image-model-routes'
+import { drawImage } from './images/draw-image'
 import { layerRoutes } from './layers/layer-routes'
-import { drawPicture } from './pictures/draw-picture'
 import { projectRoutes } from './projects/project-routes'
 import { openRecords, saveRecords } from './records/records'
 import type { ServiceContext } from './records/service-context'
-import { usualSettings } from './records/settings'
-import { staticPictureRoutes } from './static-pictures/static-picture-routes'
+import { defaultSettings } from './records/settings'
+import { createRequestListener } from './request-listener'
+import { staticImageRoutes } from './static-images/static-image-routes'
 import { updateRoutes } from './updates/update-routes'
-import { pictureFinder } from './variants/find-picture'
-import { keepDrawnPictures } from './variants/variant-picture'
+import { createSourceImageFinder } from './variants/find-source-image'
+import { createVariantImageCache } from './variants/variant-image'
 import { variantRoutes } from './variants/variant-routes'
 import { webPages } from './web-pages/web-pages'
-import { runByItself } from './workflow/run-by-itself'
+import { startAutoAdvance } from './workflow/auto-advance'
 import { workflowRoutes } from './workflow/workflow-routes'
 
 export interface LocalServiceOptions {
-  /**
-   * Where the records are kept; a start with the same folder goes on where the last one ended.
-   * Without it they are gone when the service closes.
-   */
+  /** The data folder, which persists across restarts. Defaults to a temporary folder. */
   folder?: string
   /** 0 takes any free port. */
   apiPort?: number
   webPort?: number
-  /** Moves every workflow on by itself every few seconds. */
+  /** Advances every workflow automatically every few seconds. */
   automatic?: boolean
 }
 
@@ -52,20 +49,20 @@ export interface LocalService {
 
 /** Starts the stand-in of the design service on the loopback address. */
 export async function startLocalService({
-  folder: keptFolder,
+  folder: persistentFolder,
   apiPort = 5001,
   webPort = 5173,
   automatic = false,
 }: LocalServiceOptions): Promise<LocalService> {
   const api = await listen(apiPort)
-  const web = await listen(webPort).catch(async (failure) => {
+  const web = await listen(webPort).catch(async (error) => {
     await api.close()
-    throw failure
+    throw error
   })
 
-  const folder = keptFolder ?? mkdtempSync(join(tmpdir(), 'orvanta-service-'))
+  const folder = persistentFolder ?? mkdtempSync(join(tmpdir(), 'orvanta-service-'))
   const records = openRecords(folder)
-  const settings = usualSettings()
+  const settings = defaultSettings()
   const context: ServiceContext = {
     folder,
     records,
@@ -78,11 +75,11 @@ export async function startLocalService({
 
   const log = createRequestLog()
   const faults = createFaults()
-  const readPicture = keepDrawnPictures(folder, drawPicture)
+  const readImage = createVariantImageCache(folder, drawImage)
   const layers = layerRoutes({
     folder,
     projects: records.projects,
-    findPicture: pictureFinder(context, readPicture),
+    findSourceImage: createSourceImageFinder(context, readImage),
     automatic,
   })
   const control = createControl(context, log, faults, layers)
@@ -92,30 +89,30 @@ export async function startLocalService({
     ...projectRoutes(context),
     ...workflowRoutes(context, layers),
     ...assetRoutes(context),
-    ...variantRoutes(context, readPicture),
+    ...variantRoutes(context, readImage),
     ...layers.routes,
     ...updateRoutes(settings),
-    ...imageModelRoutes(drawPicture, api.url),
+    ...imageModelRoutes(drawImage, api.url),
     ...webPages(records),
-    ...staticPictureRoutes,
+    ...staticImageRoutes,
     ...fontRoutes(),
     ...controlRoutes(control),
   ]
-  const answerOnce = rememberAnswersIn(join(folder, 'answers'))
-  const onRequest = answerRequests({ routes, records, log, faults, answerOnce })
-  api.answerWith(onRequest)
-  web.answerWith(onRequest)
-  const stopRunning = automatic ? runByItself(context) : () => {}
+  const runOnce = createIdempotencyCache(join(folder, 'answers'))
+  const onRequest = createRequestListener({ routes, records, log, faults, runOnce })
+  api.setListener(onRequest)
+  web.setListener(onRequest)
+  const stopAutoAdvance = automatic ? startAutoAdvance(context) : () => {}
 
   return {
     apiUrl: api.url,
     webUrl: web.url,
     control,
     async close() {
-      stopRunning()
+      stopAutoAdvance()
       await Promise.all([api.close(), web.close()])
       saveRecords(records)
-      if (!keptFolder) rmSync(folder, { recursive: true, force: true })
+      if (!persistentFolder) rmSync(folder, { recursive: true, force: true })
     },
   }
 }

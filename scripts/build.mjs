@@ -14,77 +14,77 @@ import { dirname, join, relative } from 'node:path'
 import { build } from 'vite'
 import { root, stateFolder } from './paths.mjs'
 
-// Whoever calls may run tests or a development server; what is built here is for users.
+// Always build for production, even when called from tests or a dev server.
 process.env.NODE_ENV = 'production'
 
 /**
- * @typedef {object} Part
+ * @typedef {object} Target
  * @property {string} name
- * @property {string[]} sources what the part is built from
- * @property {string} folder where its files go
- * @property {string} result the file that is there once the part is built
+ * @property {string[]} sources input files and folders
+ * @property {string} folder output folder
+ * @property {string} entryFile the output file whose presence marks a finished build
  * @property {import('vite').InlineConfig} config
  */
 
-/** @type {Part[]} */
-const parts = [
+/** @type {Target[]} */
+const targets = [
   {
     name: 'pages',
     sources: ['renderer', 'layer-editor', 'engine', 'contract', 'vite.config.ts'],
     folder: 'app/renderer-dist',
-    result: 'index.html',
+    entryFile: 'index.html',
     config: { configFile: join(root, 'vite.config.ts') },
   },
   {
     name: 'host',
     sources: ['app/src', 'contract'],
     folder: 'app/dist',
-    result: 'main.js',
-    config: nodeProgram('app/src/main.ts'),
+    entryFile: 'main.js',
+    config: nodeBundle('app/src/main.ts'),
   },
   {
     name: 'bridge script',
     sources: ['app/src', 'contract'],
     folder: 'app/dist',
-    result: 'desktop-bridge.js',
+    entryFile: 'desktop-bridge.js',
     config: pageScript('app/src/bridge/desktop-bridge.ts', 'desktop-bridge.js'),
   },
   {
     name: 'runtime page script',
     sources: ['app/src/runtime'],
     folder: 'app/dist',
-    result: 'runtime-page.js',
+    entryFile: 'runtime-page.js',
     config: pageScript('app/src/runtime/browser/page/install-page.ts', 'runtime-page.js'),
   },
   {
     name: 'local service',
     sources: ['local-service', 'contract'],
     folder: 'local-service/dist',
-    result: 'main.js',
-    config: nodeProgram('local-service/main.ts'),
+    entryFile: 'main.js',
+    config: nodeBundle('local-service/main.ts'),
   },
 ]
 
-/** Builds the parts whose sources have changed since they were built. */
+/** Rebuilds the targets whose sources have changed. */
 export async function buildAll() {
   mkdirSync(stateFolder, { recursive: true })
-  const stampFile = join(stateFolder, 'built.json')
+  const cacheFile = join(stateFolder, 'built.json')
   /** @type {Record<string, string>} */
-  const stamps = existsSync(stampFile) ? JSON.parse(readFileSync(stampFile, 'utf8')) : {}
+  const fingerprints = existsSync(cacheFile) ? JSON.parse(readFileSync(cacheFile, 'utf8')) : {}
   await Promise.all(
-    parts.map(async (part) => {
-      const stamp = fingerprint([...part.sources, 'package-lock.json', 'scripts/build.mjs'])
-      const isBuilt = existsSync(join(root, part.folder, part.result))
-      if (isBuilt && stamps[part.name] === stamp) return
-      await buildPart(part)
-      stamps[part.name] = stamp
+    targets.map(async (target) => {
+      const current = fingerprint([...target.sources, 'package-lock.json', 'scripts/build.mjs'])
+      const isBuilt = existsSync(join(root, target.folder, target.entryFile))
+      if (isBuilt && fingerprints[target.name] === current) return
+      await buildTarget(target)
+      fingerprints[target.name] = current
     }),
   )
-  writeFileSync(stampFile, JSON.stringify(stamps, null, 2))
+  writeFileSync(cacheFile, JSON.stringify(fingerprints, null, 2))
 }
 
-/** @param {Part} part */
-async function buildPart({ name, folder, result, config }) {
+/** @param {Target} target */
+async function buildTarget({ name, folder, entryFile, config }) {
   const started = performance.now()
   const output = mkdtempSync(join(stateFolder, 'build-'))
   try {
@@ -94,7 +94,7 @@ async function buildPart({ name, folder, result, config }) {
       ...config,
       build: { ...config.build, outDir: output, emptyOutDir: false },
     })
-    publish(output, join(root, folder), result)
+    publish(output, join(root, folder), entryFile)
   } finally {
     rmSync(output, { recursive: true, force: true })
   }
@@ -102,8 +102,8 @@ async function buildPart({ name, folder, result, config }) {
 }
 
 /**
- * Each file takes its place whole and the entry comes last, so that an application that starts or
- * runs meanwhile never finds half a build. Files of earlier builds stay a day for those that run.
+ * Moves the files into place atomically, the entry last, so that a running application never sees a
+ * partial build. Old assets are kept for a day, because running instances may still load them.
  * @param {string} from
  * @param {string} to
  * @param {string} entry
@@ -148,7 +148,7 @@ function filesIn(path) {
  * @param {string} entry
  * @returns {import('vite').InlineConfig}
  */
-function nodeProgram(entry) {
+function nodeBundle(entry) {
   return {
     root,
     publicDir: false,
@@ -161,7 +161,7 @@ function nodeProgram(entry) {
 }
 
 /**
- * A classic script; what it exports becomes a variable of its scope.
+ * An IIFE bundle whose export is assigned to the variable `installPage`.
  * @param {string} entry
  * @param {string} fileName
  * @returns {import('vite').InlineConfig}

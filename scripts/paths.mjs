@@ -2,5 +2,5 @@ import { join, resolve } from 'node:path'
 
 export const root = resolve(import.meta.dirname, '..')
 
-/** What the scripts remember between runs; no user data. */
+/** Build state that persists between runs. */
 export const stateFolder = join(root, '.orvanta')

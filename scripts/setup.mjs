@@ -4,25 +4,25 @@ import { join } from 'node:path'
 import { findBrowser } from '../app/src/runtime/browser/find-browser.mjs'
 import { root } from './paths.mjs'
 
-// Runs before any package is there: Node's own modules only.
+// Runs before the packages are installed, so it may import only Node built-ins.
 
-/** Makes the machine ready: the packages, a browser and, where it may, a font for Chinese texts. */
+/** Installs what is missing: npm packages and, as root on Debian, a browser and a CJK font. */
 export function setup() {
   if (!packagesAreCurrent()) installPackages()
   if (existsSync('/etc/debian_version') && process.getuid?.() === 0) installSystemPackages()
   if (!findBrowser()) {
-    stop(
+    exitWithError(
       'No browser found: install Chromium, Chrome or Edge, or name one in ORVANTA_RUNTIME_BROWSER.',
     )
   }
 }
 
-/** Npm keeps a copy of the lock file beside what it has installed. */
+/** Compares the lock file with the copy that npm keeps in node_modules. */
 function packagesAreCurrent() {
   const wanted = lockedPackages('package-lock.json')
   const installed = lockedPackages('node_modules/.package-lock.json')
   return Object.entries(wanted).every(
-    // Optional packages are for other systems.
+    // Optional packages may be for other platforms.
     ([path, { version, optional }]) =>
       path === '' || optional || installed[path]?.version === version,
   )
@@ -39,15 +39,15 @@ function lockedPackages(file) {
 
 function installPackages() {
   console.log('Installing packages …')
-  const verb = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
-  // The build needs them all, whatever NODE_ENV the caller has set.
-  const args = [verb, '--include=dev', '--no-audit', '--no-fund']
+  const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
+  // The build needs the dev dependencies even when NODE_ENV is "production".
+  const args = [command, '--include=dev', '--no-audit', '--no-fund']
   const npm = process.env.npm_execpath
-  const result = npm
+  const entryFile = npm
     ? spawnSync(process.execPath, [npm, ...args], { cwd: root, stdio: 'inherit' })
     : spawnSync('npm', args, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' })
-  if (result.status !== 0)
-    stop('The packages could not be installed: see the message of npm above.')
+  if (entryFile.status !== 0)
+    exitWithError('The packages could not be installed: see the message of npm above.')
 }
 
 function installSystemPackages() {
@@ -68,7 +68,7 @@ function installSystemPackages() {
  * @param {string} reason
  * @returns {never}
  */
-function stop(reason) {
+function exitWithError(reason) {
   console.error(reason)
   process.exit(1)
 }

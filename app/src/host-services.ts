@@ -16,7 +16,7 @@ import type {
 } from '../../contract/local-images'
 import type {
   DesktopUpdateState,
-  UpdatePreparationReply,
+  UpdatePreparationResponse,
   UpdateRecoveryState,
   UpdateStartRequest,
 } from '../../contract/updates'
@@ -68,7 +68,7 @@ export interface LocalImages {
   action<Verb extends LocalImageJobVerb>(
     verb: Verb,
     input: LocalImageJobAction[Verb]['input'],
-  ): Promise<LocalImageJobAction[Verb]['reply']>
+  ): Promise<LocalImageJobAction[Verb]['result']>
   generate(request: LocalImageRequest, kind?: 'revision'): Promise<LocalImageJobResult>
   listLocalGenerations(projectId: string): { items: LocalGeneration[] }
   /** The image's file when its record exists and the file still does. */
@@ -94,5 +94,5 @@ export interface Updates {
   startScheduledChecks(): void
   stopScheduledChecks(): void
   /** A page's answer to the request for its recovery state. */
-  settlePreparation(windowId: number | undefined, reply: UpdatePreparationReply): void
+  settlePreparation(windowId: number | undefined, reply: UpdatePreparationResponse): void
 }

@@ -5,10 +5,10 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { findBrowser } from '../../app/src/runtime/browser/find-browser.mjs'
-import { connectToPage } from '../launch-application'
+import { connectToPage } from '../support/launch-application'
 
-/** The machine's browser on a static page, with nothing of the application. */
-export async function openBareBrowser(address: string, attachAfterMs = 0) {
+/** The baseline: the same browser on a static page, without the application. */
+export async function openBareBrowser(url: string, attachAfterMs = 0) {
   const profile = mkdtempSync(join(tmpdir(), 'orvanta-bare-'))
   const browser = spawn(
     findBrowser()!,
@@ -19,7 +19,7 @@ export async function openBareBrowser(address: string, attachAfterMs = 0) {
       '--window-size=1440,900',
       `--user-data-dir=${profile}`,
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-      `--app=${address}`,
+      `--app=${url}`,
     ],
     { stdio: ['ignore', 'ignore', 'pipe'] },
   )
@@ -27,9 +27,9 @@ export async function openBareBrowser(address: string, attachAfterMs = 0) {
   return {
     page,
     async close() {
-      const ended = new Promise((resolve) => browser.once('exit', resolve))
+      const exited = new Promise((resolve) => browser.once('exit', resolve))
       await (await driver.newBrowserCDPSession()).send('Browser.close')
-      await ended
+      await exited
       rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
     },
   }
@@ -43,7 +43,7 @@ export async function startStaticPage() {
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   return {
-    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
     close() {
       server.close()
       server.closeAllConnections()

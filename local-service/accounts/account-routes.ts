@@ -1,9 +1,14 @@
+import { HttpError } from '../http/http-error'
 import { jsonBody } from '../http/read-body'
-import { Refusal } from '../http/refusal'
 import type { Route } from '../http/route'
 import type { Records } from '../records/records'
 import { publicAccount } from './account'
-import { endedSessionCookieHeader, endSession, sessionCookieHeader, startSession } from './sessions'
+import {
+  endSession,
+  expiredSessionCookieHeader,
+  sessionCookieHeader,
+  startSession,
+} from './sessions'
 import { redeemSignInToken } from './sign-in-token'
 
 export function accountRoutes(records: Records): Route[] {
@@ -20,7 +25,7 @@ export function accountRoutes(records: Records): Route[] {
         const accountId = redeemSignInToken(records, String(jsonBody(request).token ?? ''))
         const account = accountId && records.accounts.get(accountId)
         if (!account) {
-          throw new Refusal(401, 'TOKEN_INVALID', '登录授权已失效，请在客户端重新登录。')
+          throw new HttpError(401, 'TOKEN_INVALID', '登录授权已失效，请在客户端重新登录。')
         }
         const { cookieValue } = startSession(records, account.id)
         return {
@@ -34,7 +39,7 @@ export function accountRoutes(records: Records): Route[] {
       pattern: '/api/auth/logout',
       handle({ headers }) {
         endSession(records, headers)
-        return { headers: { 'Set-Cookie': endedSessionCookieHeader() }, data: { ok: true } }
+        return { headers: { 'Set-Cookie': expiredSessionCookieHeader() }, data: { ok: true } }
       },
     },
   ]

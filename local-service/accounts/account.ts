@@ -16,6 +16,13 @@ export interface Session {
   createdAt: string
 }
 
+/** A single-use token that transfers a web sign-in to the desktop client. */
+export interface SignInToken {
+  id: string
+  accountId: string
+  expiresAt: number
+}
+
 /** The account as the service's clients see it. */
 export function publicAccount(account: Account) {
   return {

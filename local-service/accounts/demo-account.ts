@@ -5,7 +5,7 @@ export const DEMO_ACCOUNT_ID = 'user-lin-xiaozhou'
 export const DEMO_LOGIN_NAME = 'lin'
 export const DEMO_PASSWORD = 'orvanta'
 
-/** The account that development runs sign in with. */
+/** Creates the demo account used in development and tests. */
 export function ensureDemoAccount(records: Records): void {
   if (records.accounts.get(DEMO_ACCOUNT_ID)) return
   records.accounts.put({

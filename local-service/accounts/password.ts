@@ -5,9 +5,9 @@ export function hashPassword(password: string): string {
   return `${salt}:${scryptSync(password, salt, 32).toString('hex')}`
 }
 
-export function isPassword(password: string, hash: string): boolean {
-  const [salt = '', expected = ''] = hash.split(':')
-  const given = scryptSync(password, salt, 32)
-  const wanted = Buffer.from(expected, 'hex')
-  return given.length === wanted.length && timingSafeEqual(given, wanted)
+export function verifyPassword(password: string, hash: string): boolean {
+  const [salt = '', digest = ''] = hash.split(':')
+  const actual = scryptSync(password, salt, 32)
+  const expected = Buffer.from(digest, 'hex')
+  return actual.length === expected.length && timingSafeEqual(actual, expected)
 }

@@ -19,7 +19,7 @@ export function sessionCookieHeader(cookieValue: string): string {
   return `${SESSION_COOKIE}=${cookieValue}; Path=/; HttpOnly; SameSite=Lax; Max-Age=2592000`
 }
 
-export function endedSessionCookieHeader(): string {
+export function expiredSessionCookieHeader(): string {
   return `${SESSION_COOKIE}=; Path=/; HttpOnly; SameSite=Lax; Max-Age=0`
 }
 

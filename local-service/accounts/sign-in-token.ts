@@ -1,13 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { Records } from '../records/records'
 
-/** Carries a web sign-in over to the desktop client; serves once. */
-export interface SignInToken {
-  id: string
-  accountId: string
-  expiresAt: number
-}
-
 const LIFETIME_MS = 5 * 60_000
 
 export function issueSignInToken(records: Records, accountId: string): string {
@@ -16,7 +9,9 @@ export function issueSignInToken(records: Records, accountId: string): string {
   return id
 }
 
-/** The account that the token signs in; nothing for a used, outdated or unknown one. */
+/**
+ * Consumes the token and returns its account id, or undefined if it is used, expired or unknown.
+ */
 export function redeemSignInToken(records: Records, id: string): string | undefined {
   const token = records.signInTokens.get(id)
   records.signInTokens.remove(id)

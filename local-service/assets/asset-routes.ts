@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { readMultipart } from '../http/read-multipart'
-import { notFound, Refusal } from '../http/refusal'
-import type { Route, ServiceAnswer, ServiceRequest } from '../http/route'
+import { HttpError, notFound } from '../http/http-error'
+import { readFormData } from '../http/read-form-data'
+import type { Route, ServiceRequest, ServiceResponse } from '../http/route'
 import { ownProject } from '../projects/own-project'
 import { newId } from '../records/new-id'
 import type { ServiceContext } from '../records/service-context'
@@ -54,7 +54,7 @@ export function assetRoutes(context: ServiceContext): Route[] {
           headers: {
             'Content-Type': asset.mimeType,
             'X-Content-Type-Options': 'nosniff',
-            // An uploaded page must not run with the service's session.
+            // Uploaded HTML must not run on the service's origin.
             'Content-Disposition': isImage(asset) ? 'inline' : 'attachment',
             'Content-Security-Policy': 'sandbox',
           },
@@ -65,34 +65,36 @@ export function assetRoutes(context: ServiceContext): Route[] {
   ]
 }
 
-function upload(
+async function upload(
   { folder, records }: ServiceContext,
   { headers, body, userId }: ServiceRequest,
   projectId: string | null,
-): ServiceAnswer {
-  const parts = readMultipart(headers['content-type'], body) ?? []
-  const file = parts.find((part) => part.name === 'file')
-  if (!file?.bytes.length) throw new Refusal(400, 'FILE_MISSING', '上传文件为空。')
-  if (file.bytes.length > MAX_BYTES) {
-    throw new Refusal(413, 'FILE_TOO_LARGE', '单个素材不能超过 20MB。')
+): Promise<ServiceResponse> {
+  const form = await readFormData(headers, body)
+  const file = form?.get('file')
+  if (!(file instanceof File) || file.size === 0)
+    throw new HttpError(400, 'FILE_MISSING', '上传文件为空。')
+  if (file.size > MAX_BYTES) {
+    throw new HttpError(413, 'FILE_TOO_LARGE', '单个素材不能超过 20MB。')
   }
-  const assetType = parts.find((part) => part.name === 'asset_type')?.bytes.toString('utf8') ?? ''
+  const assetType = String(form?.get('asset_type'))
   if (!ASSET_TYPES.includes(assetType)) {
-    throw new Refusal(400, 'ASSET_TYPE_INVALID', '不支持这种素材。')
+    throw new HttpError(400, 'ASSET_TYPE_INVALID', '不支持这种素材。')
   }
 
+  const bytes = Buffer.from(await file.arrayBuffer())
   const asset: AssetRecord = {
     id: newId('asset'),
     ownerId: userId,
     projectId,
     assetType,
-    fileName: file.fileName || 'asset',
-    mimeType: file.mimeType ?? 'application/octet-stream',
-    sha256: createHash('sha256').update(file.bytes).digest('hex'),
+    fileName: file.name || 'asset',
+    mimeType: file.type || 'application/octet-stream',
+    sha256: createHash('sha256').update(bytes).digest('hex'),
   }
   const target = assetFile(folder, asset.id)
   mkdirSync(dirname(target), { recursive: true })
-  writeFileSync(target, file.bytes)
+  writeFileSync(target, bytes)
   records.assets.put(asset)
   return { data: { asset: publicAsset(asset) } }
 }

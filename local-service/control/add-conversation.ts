@@ -9,7 +9,7 @@ const EXCHANGES = [
   ['文字先不加价格。', '好，价格和促销字都不出现。'],
 ] as const
 
-/** Lengthens the conversation by this many messages, user and designer in turn. */
+/** Appends `count` messages, alternating between user and designer. */
 export function addConversation(
   { now }: ServiceContext,
   { project }: ProjectRecord,

@@ -1,6 +1,6 @@
 import type { Control } from './control'
 
-/** The control of a service in another process; every member answers with a promise. */
+/** `Control` for a service in another process: every method is asynchronous. */
 export type RemoteControl = {
   [Name in keyof Control]: (
     ...args: Parameters<Control[Name]>
@@ -9,17 +9,17 @@ export type RemoteControl = {
 
 export function connectControl(apiUrl: string): RemoteControl {
   const call = async (name: string, ...args: unknown[]) => {
-    const reply = await fetch(`${apiUrl}/__control/${name}`, {
+    const response = await fetch(`${apiUrl}/__control/${name}`, {
       method: 'POST',
       body: JSON.stringify(args),
     })
-    const { data, error } = (await reply.json()) as { data: never; error?: { message: string } }
+    const { data, error } = (await response.json()) as { data: never; error?: { message: string } }
     if (error) throw new Error(`${name}: ${error.message}`)
     return data
   }
   return new Proxy({} as RemoteControl, {
     get: (_target, name: string) => {
-      // A promise that resolves with this object asks for it.
+      // `await` probes for `then`; the proxy must not look like a promise.
       if (name === 'then') return undefined
       if (name !== 'holdNext') return (...args: unknown[]) => call(name, ...args)
       return async (...args: unknown[]) => {

@@ -2,7 +2,7 @@ import { publicAccount } from '../accounts/account'
 import { DEMO_ACCOUNT_ID } from '../accounts/demo-account'
 import { sessionCookies, startSession } from '../accounts/sessions'
 import { issueSignInToken } from '../accounts/sign-in-token'
-import { notFound, Refusal } from '../http/refusal'
+import { HttpError, notFound } from '../http/http-error'
 import type { LayerService } from '../layers/layer-routes'
 import { isActive } from '../projects/job'
 import { type Runtime, runtimeOf } from '../projects/present-project'
@@ -15,34 +15,36 @@ import { linkWithToken } from '../web-pages/desktop-sign-in-page'
 import { endJob, type JobEnding } from '../workflow/end-job'
 import { stepWorkflow } from '../workflow/steps'
 import type { Drop, Failure, Faults } from './faults'
-import type { CallPattern, LoggedRequest, RequestLog } from './request-log'
+import type { LoggedRequest, RequestLog, RequestPattern } from './request-log'
 import { type ProjectSeed, seedProject } from './seed-project'
 
-/** How tests arrange the service and look into it. */
+/** Lets tests set up and inspect the service. */
 export interface Control {
   /** Cookies, name to value, of the signed-in demo account. */
   createSession(): Record<string, string>
-  /** Signs in at the address that the client has opened in the browser; gives the way back. */
+  /** Completes the sign-in for the URL that the client opened. Returns the deep link. */
   completeSignIn(loginUrl: string): string
   changeUser(changes: { display_name?: string; is_vip?: boolean; role?: 'user' | 'admin' }): void
 
-  /** The calls received since the last `clearRequests`, oldest first. */
-  requests(pattern?: CallPattern): LoggedRequest[]
+  /** The requests received since the last `clearRequests`, oldest first. */
+  requests(pattern?: RequestPattern): LoggedRequest[]
   clearRequests(): void
-  /** Each of these serves one call. */
+  /** Each injected fault applies to the next matching request only. */
   failNext(failure: Failure): void
   dropNext(drop: Drop): void
-  /** The next such call is worked on, but its answer waits for the returned function. */
-  holdNext(pattern: CallPattern): () => void
+  /**
+   * Handles the next matching request but holds its response until the returned function is called.
+   */
+  holdNext(pattern: RequestPattern): () => void
 
   seedProject(seed: ProjectSeed): Runtime
-  /** Moves the project's job on by one step. */
+  /** Advances the project's job by one step. */
   step(projectId: string): Runtime
   /** Steps until the job waits for the user or has ended. */
   finish(projectId: string): Runtime
   endJob(projectId: string, ending: JobEnding): Runtime
 
-  /** Moves a layer document's separation on by one step, or lets it fail. */
+  /** Advances a layer document's separation by one step. */
   stepSeparation: LayerService['stepSeparation']
   failSeparation: LayerService['failSeparation']
 
@@ -70,7 +72,8 @@ export function createControl(
       const link = linkWithToken(desktopPage.searchParams.get('redirect'), () =>
         issueSignInToken(records, DEMO_ACCOUNT_ID),
       )
-      if (!link) throw new Refusal(400, 'LINK_INVALID', `${loginUrl} names no way back.`)
+      if (!link)
+        throw new HttpError(400, 'LINK_INVALID', `${loginUrl} has no deep link to redirect to.`)
       saveRecords(records)
       return link
     },
@@ -85,13 +88,13 @@ export function createControl(
     failNext: faults.failNext,
     dropNext: faults.dropNext,
     holdNext: faults.holdNext,
-    seedProject: (seed) => kept(seedProject(context, DEMO_ACCOUNT_ID, seed)),
-    step: (projectId) => changed(projectId, (record) => stepWorkflow(context, record)),
+    seedProject: (seed) => saveAndPresent(seedProject(context, DEMO_ACCOUNT_ID, seed)),
+    step: (projectId) => updateProject(projectId, (record) => stepWorkflow(context, record)),
     finish: (projectId) =>
-      changed(projectId, (record) => {
+      updateProject(projectId, (record) => {
         while (isActive(record.job)) stepWorkflow(context, record)
       }),
-    endJob: (projectId, ending) => changed(projectId, (record) => endJob(record, ending)),
+    endJob: (projectId, ending) => updateProject(projectId, (record) => endJob(record, ending)),
     stepSeparation,
     failSeparation,
     change({ capabilities, ...others }) {
@@ -100,17 +103,17 @@ export function createControl(
     },
   }
 
-  function changed(projectId: string, change: (record: ProjectRecord) => void): Runtime {
+  function updateProject(projectId: string, change: (record: ProjectRecord) => void): Runtime {
     const record = records.projects.get(projectId)
     if (!record) throw notFound(`project ${projectId}`)
     change(record)
     record.project.updated_at = serviceTime(context.now())
-    return kept(records.projects.put(record))
+    return saveAndPresent(records.projects.put(record))
   }
 
-  function kept(record: ProjectRecord): Runtime {
+  function saveAndPresent(record: ProjectRecord): Runtime {
     saveRecords(records)
-    // A copy, as a client gets it: later steps don't change it.
+    // Cloned so that later steps don't mutate the returned value.
     return structuredClone(runtimeOf(record, context))
   }
 }

@@ -1,49 +1,51 @@
-import type { ServiceAnswer } from '../http/route'
-import { type CallPattern, isMeant } from './request-log'
+import type { ServiceResponse } from '../http/route'
+import { matches, type RequestPattern } from './request-log'
 
-export interface Failure extends CallPattern {
+export interface Failure extends RequestPattern {
   status: number
   code?: string
   message?: string
 }
 
-export interface Drop extends CallPattern {
-  /** Whether the work is done before the connection breaks; "before" when absent. */
+export interface Drop extends RequestPattern {
+  /** Whether the connection drops before or after the request is handled. Defaults to "before". */
   when?: 'before' | 'after'
 }
 
 type Fault =
   | { kind: 'fail'; pattern: Failure }
   | { kind: 'drop'; pattern: Drop }
-  | { kind: 'hold'; pattern: CallPattern; released: Promise<void> }
+  | { kind: 'hold'; pattern: RequestPattern; released: Promise<void> }
 
-/** What tests have ordered to go wrong; each order serves one call. */
+/** Faults injected by tests; each applies to one request. */
 export interface Faults {
   failNext(failure: Failure): void
   dropNext(drop: Drop): void
-  /** The next such call is worked on, but its answer waits for the returned function. */
-  holdNext(pattern: CallPattern): () => void
+  /**
+   * Handles the next matching request but holds its response until the returned function is called.
+   */
+  holdNext(pattern: RequestPattern): () => void
   take(call: { method: string; path: string }): Fault | undefined
 }
 
 export function createFaults(): Faults {
-  const waiting: Fault[] = []
+  const pending: Fault[] = []
   return {
-    failNext: (pattern) => void waiting.push({ kind: 'fail', pattern }),
-    dropNext: (pattern) => void waiting.push({ kind: 'drop', pattern }),
+    failNext: (pattern) => void pending.push({ kind: 'fail', pattern }),
+    dropNext: (pattern) => void pending.push({ kind: 'drop', pattern }),
     holdNext(pattern) {
-      const { promise, resolve } = openPromise()
-      waiting.push({ kind: 'hold', pattern, released: promise })
+      const { promise, resolve } = deferred()
+      pending.push({ kind: 'hold', pattern, released: promise })
       return resolve
     },
     take(call) {
-      const index = waiting.findIndex((fault) => isMeant(fault.pattern, call))
-      return index < 0 ? undefined : waiting.splice(index, 1)[0]
+      const index = pending.findIndex((fault) => matches(fault.pattern, call))
+      return index < 0 ? undefined : pending.splice(index, 1)[0]
     },
   }
 }
 
-export function answerOfOrderedFailure(failure: Failure): ServiceAnswer {
+export function injectedFailureResponse(failure: Failure): ServiceResponse {
   return {
     status: failure.status,
     error: {
@@ -53,7 +55,7 @@ export function answerOfOrderedFailure(failure: Failure): ServiceAnswer {
   }
 }
 
-function openPromise(): { promise: Promise<void>; resolve: () => void } {
+function deferred(): { promise: Promise<void>; resolve: () => void } {
   let resolve = () => {}
   const promise = new Promise<void>((done) => {
     resolve = done

@@ -1,9 +1,9 @@
 import type { IncomingHttpHeaders } from 'node:http'
 import { matchPath } from '../http/find-route'
-import { type FormPart, readMultipart } from '../http/read-multipart'
+import { readFormData } from '../http/read-form-data'
 
-/** Which calls are meant; the path may hold ":name" segments. */
-export interface CallPattern {
+/** Selects requests. The path may contain ":name" segments. */
+export interface RequestPattern {
   method?: string
   path: string
 }
@@ -17,13 +17,13 @@ export interface ReceivedRequest {
 }
 
 export interface LoggedRequest extends Omit<ReceivedRequest, 'rawBody'> {
-  /** The JSON value, the parts of a form (files in base64), or the text. */
+  /** Parsed JSON, a list of form fields (files as base64), or plain text. */
   body: unknown
 }
 
 export interface RequestLog {
-  add(request: ReceivedRequest): void
-  list(pattern?: CallPattern): LoggedRequest[]
+  add(request: ReceivedRequest): Promise<void>
+  list(pattern?: RequestPattern): LoggedRequest[]
   clear(): void
 }
 
@@ -31,23 +31,27 @@ const MAX_REQUESTS = 5000
 const MAX_BYTES = 256 * 1024 * 1024
 
 export function createRequestLog(): RequestLog {
-  let requests: ReceivedRequest[] = []
+  let requests: (ReceivedRequest & { formFields?: object[] })[] = []
   let bytes = 0
   return {
-    add(request) {
-      requests.push(request)
+    async add(request) {
+      const form = await readFormData(request.headers, request.rawBody)
+      requests.push({
+        ...request,
+        formFields: form && (await Promise.all([...form].map(describeField))),
+      })
       bytes += request.rawBody.length
-      // A service that runs for days must not keep every picture it ever received.
+      // Bound the log's memory: a development service runs for days and receives whole images.
       while (requests.length > MAX_REQUESTS || (bytes > MAX_BYTES && requests.length > 1)) {
         bytes -= requests.shift()!.rawBody.length
       }
     },
     list: (pattern) =>
       requests
-        .filter((request) => !pattern || isMeant(pattern, request))
-        .map(({ rawBody, ...request }) => ({
+        .filter((request) => !pattern || matches(pattern, request))
+        .map(({ rawBody, formFields, ...request }) => ({
           ...request,
-          body: readableBody(request.headers, rawBody),
+          body: formFields ?? jsonOrText(rawBody),
         })),
     clear() {
       requests = []
@@ -56,14 +60,12 @@ export function createRequestLog(): RequestLog {
   }
 }
 
-export function isMeant(pattern: CallPattern, call: { method: string; path: string }): boolean {
+export function matches(pattern: RequestPattern, call: { method: string; path: string }): boolean {
   const isMethod = !pattern.method || pattern.method.toUpperCase() === call.method
   return isMethod && matchPath(pattern.path, call.path) !== undefined
 }
 
-function readableBody(headers: IncomingHttpHeaders, body: Buffer): unknown {
-  const parts = readMultipart(headers['content-type'], body)
-  if (parts) return parts.map(readablePart)
+function jsonOrText(body: Buffer): unknown {
   const text = body.toString('utf8')
   try {
     return JSON.parse(text)
@@ -72,7 +74,8 @@ function readableBody(headers: IncomingHttpHeaders, body: Buffer): unknown {
   }
 }
 
-function readablePart({ name, fileName, mimeType, bytes }: FormPart) {
-  if (fileName === undefined) return { name, text: bytes.toString('utf8') }
-  return { name, fileName, mimeType, base64: bytes.toString('base64') }
+async function describeField([name, value]: [string, FormDataEntryValue]): Promise<object> {
+  if (typeof value === 'string') return { name, text: value }
+  const base64 = Buffer.from(await value.arrayBuffer()).toString('base64')
+  return { name, fileName: value.name, mimeType: value.type, base64 }
 }

@@ -3,7 +3,7 @@ import type { ProjectSeed } from './seed-project'
 
 const DAY = 24
 
-/** What the demo account has been working on, the latest first. */
+/** The demo account's projects, newest first. */
 const PROJECTS: readonly [name: string, seed: ProjectSeed][] = [
   ['柿柿如意秋季主图', { state: 'delivered' }],
   ['山野春茶包装海报', { state: 'delivered', hoursAgo: 2, imageCount: 2 }],
@@ -11,7 +11,7 @@ const PROJECTS: readonly [name: string, seed: ProjectSeed][] = [
   ['城市夜跑招募海报', { state: 'directions', hoursAgo: DAY, imageCount: 1 }],
   ['儿童绘本书展主视觉', { state: 'questions', hoursAgo: 3 * DAY }],
   ['街角咖啡开业菜单', { state: 'designer_choice', hoursAgo: 6 * DAY }],
-  ['溪谷民宿冬季宣传页', { state: 'delivered', hoursAgo: 92 * DAY, contract: 'older' }],
+  ['溪谷民宿冬季宣传页', { state: 'delivered', hoursAgo: 92 * DAY, contract: 'legacy' }],
   ['旧书市集导览图', { state: 'generating', hoursAgo: 95 * DAY, ending: 'failed' }],
 ]
 

@@ -41,7 +41,7 @@ it.each<[ProjectSeed, string]>([
   expect(`${project.status}, ${place}, ${project.variants.length} images`).toBe(expected)
 })
 
-it('shows the new version and the remark that asked for it at the same time', () => {
+it('adds the revision feedback together with the new version', () => {
   const { project } = service.control.seedProject({ state: 'revising' })
   const isRemark = ({ message_type: type }: { message_type: string }) => type === 'user_revision'
   expect(project.messages.some(isRemark)).toBe(false)
@@ -55,7 +55,7 @@ it('shows the new version and the remark that asked for it at the same time', ()
   })
 })
 
-it('goes on after a retry with the images that are missing', async () => {
+it('generates only the missing images after a retry', async () => {
   const { control, apiUrl } = service
   const { project, job } = control.seedProject({
     state: 'generating',

@@ -15,7 +15,7 @@ import { reviseImage } from '../workflow/revise-image'
 import { startFromBrief } from '../workflow/start-from-brief'
 import { stepWorkflow } from '../workflow/steps'
 import { addConversation } from './add-conversation'
-import { toOlderContract } from './to-older-contract'
+import { toLegacyContract } from './to-legacy-contract'
 
 export interface ProjectSeed {
   state:
@@ -34,40 +34,40 @@ export interface ProjectSeed {
   designerId?: string
   imageCount?: number | 'auto'
   assetIds?: string[]
-  /** What the state "designer_choice" offers. */
+  /** The routing result for the state "designer_choice". */
   routing?: RoutingForm
   /** The rounds of the state "questions"; all but the last one are answered. */
   questions?: QuestionForm[]
-  /** "older": described plans without a manifest; "direct": one prompt for all images. */
-  contract?: 'unified' | 'older' | 'direct'
-  /** Images that are there already in the state "generating". */
+  /** "legacy": plans without a manifest; "direct": one prompt for all images. */
+  contract?: 'unified' | 'legacy' | 'direct'
+  /** Number of images already finished in the state "generating". */
   finishedImages?: number
   /** Ends the running job of the state in this way. */
   ending?: JobEnding
   /** How long the job has run or waited. */
   elapsedSeconds?: number
-  /** Lengthens the conversation by this many messages. */
+  /** Number of extra messages in the conversation. */
   messages?: number
-  /** So many of the images are too old to be kept. */
+  /** Number of images past their retention period. */
   expiredImages?: number
   hoursAgo?: number
-  /** Fields that differ from what the way to the state gives, "workflow_retired" for one. */
+  /** Overrides applied last, such as `workflow_retired`. */
   project?: Partial<Project>
 }
 
-const USUAL_BRIEF =
+const DEFAULT_BRIEF =
   '给我们的柿饼礼盒做一组秋季主图，一共四张。标题用“柿柿如意”，想要有节气感，画面干净，不要堆促销字。'
 const MONTH_MS = 31 * 24 * 60 * 60_000
 
-/** Takes a new project to the asked state, through the same steps as a user's would go. */
+/** Creates a project and advances it to `seed.state` through the real workflow steps. */
 export function seedProject(
   service: ServiceContext,
   ownerId: string,
   seed: ProjectSeed,
 ): ProjectRecord {
-  const context = contextOfSeed(service, seed)
+  const context = seedContext(service, seed)
   const record = startFromBrief(context, ownerId, {
-    brief: seed.brief ?? USUAL_BRIEF,
+    brief: seed.brief ?? DEFAULT_BRIEF,
     designer_id: seed.designerId ?? 'qinghe',
     target_image_count: seed.imageCount ?? 4,
     asset_ids: seed.assetIds ?? [],
@@ -77,7 +77,7 @@ export function seedProject(
     image_height: 1152,
   })
   if (seed.contract === 'direct') record.intake.direct = 'ready'
-  walk(context, record, seed)
+  advanceToState(context, record, seed)
   if (seed.ending) endJob(record, seed.ending)
 
   addConversation(context, record, seed.messages ?? 0)
@@ -92,11 +92,11 @@ export function seedProject(
   return service.records.projects.put(record)
 }
 
-function walk(context: ServiceContext, record: ProjectRecord, seed: ProjectSeed): void {
+function advanceToState(context: ServiceContext, record: ProjectRecord, seed: ProjectSeed): void {
   const { project } = record
   const { state, questions = [], finishedImages = 0 } = seed
   const step = () => stepWorkflow(context, record)
-  const stepUntilItWaits = () => {
+  const stepUntilIdle = () => {
     while (isActive(record.job)) step()
   }
   const manifest = () => ({ expected_manifest_sha256: project.generation_manifest?.sha256 })
@@ -105,14 +105,14 @@ function walk(context: ServiceContext, record: ProjectRecord, seed: ProjectSeed)
   step()
   if (state === 'intake') return
 
-  stepUntilItWaits()
+  stepUntilIdle()
   while (record.intake.questionRounds < questions.length) {
     answerQuestions(context, record, { answer: '这组图主要用在哪里？：线上商品主图' })
-    stepUntilItWaits()
+    stepUntilIdle()
   }
   if (state === 'designer_choice' || state === 'questions') return
 
-  if (seed.contract === 'older') toOlderContract(record)
+  if (seed.contract === 'legacy') toLegacyContract(record)
   if (state === 'directions') return
 
   selectDirection(context, record, project.directions[0]!.id)
@@ -128,7 +128,7 @@ function walk(context: ServiceContext, record: ProjectRecord, seed: ProjectSeed)
     for (let count = 0; count <= finishedImages; count += 1) step()
     return
   }
-  stepUntilItWaits()
+  stepUntilIdle()
   if (state === 'delivered') return
 
   const variant = project.variants[0]!
@@ -145,8 +145,8 @@ function walk(context: ServiceContext, record: ProjectRecord, seed: ProjectSeed)
   step()
 }
 
-/** Some time passes with every step, so that the conversation keeps its order. */
-function contextOfSeed(service: ServiceContext, seed: ProjectSeed): ServiceContext {
+/** A context whose clock ticks on every read, so that messages get increasing timestamps. */
+function seedContext(service: ServiceContext, seed: ProjectSeed): ServiceContext {
   const seconds = 60 + (seed.messages ?? 0)
   let time = service.now().getTime() - (seed.hoursAgo ?? 0) * 60 * 60_000 - seconds * 1000
   return {

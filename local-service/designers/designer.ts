@@ -54,7 +54,7 @@ const DESIGNERS: readonly Designer[] = [
   },
 ]
 
-/** The designers, with avatars that the service at this address serves. */
+/** The designers, with avatar URLs on `apiUrl`. */
 export function designersAt(apiUrl: string): readonly Designer[] {
   return DESIGNERS.map((designer) => ({ ...designer, avatar_url: apiUrl + designer.avatar_url }))
 }

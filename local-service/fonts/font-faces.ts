@@ -35,7 +35,7 @@ function face(family: FontFamily, packageName: string, weight: number, italic: b
   }
 }
 
-/** The faces that the service draws its pictures with and offers to the layer editor. */
+/** The faces used to render images, which are also offered to the layer editor. */
 export const FONT_FACES: readonly FontFace[] = [
   ...upright('Noto Sans SC', 'noto-sans-sc', [300, 400, 500, 700, 900]),
   ...upright('Noto Serif SC', 'noto-serif-sc', [400, 500, 600, 700, 900]),

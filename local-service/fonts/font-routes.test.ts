@@ -2,15 +2,15 @@ import { createHash } from 'node:crypto'
 import { expect, it } from 'vitest'
 import { startLocalService } from '../start-local-service'
 
-it('serves every font of the manifest with the announced length and digest, signed out', async () => {
+it('serves every manifest font without a session, with the declared length and digest', async () => {
   const service = await startLocalService({ apiPort: 0, webPort: 0 })
   try {
     const cookies = Object.entries(service.control.createSession())
     const cookie = cookies.map(([name, value]) => `${name}=${value}`).join('; ')
-    const reply = await fetch(`${service.apiUrl}/api/v2/layer-fonts/manifest`, {
+    const response = await fetch(`${service.apiUrl}/api/v2/layer-fonts/manifest`, {
       headers: { cookie },
     })
-    const { data } = await reply.json()
+    const { data } = await response.json()
     const sources = data.fonts.flatMap((font: { sources: unknown[] }) => font.sources)
     expect(sources.length).toBeGreaterThan(10)
 

@@ -2,11 +2,11 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { notFound } from '../http/refusal'
+import { notFound } from '../http/http-error'
 import type { Route } from '../http/route'
 import { FONT_FACES, type FontFace, type FontFamily } from './font-faces'
 
-/** Font files lie beside the static pictures, where nobody has to sign in. */
+/** Under /static, which needs no session. */
 const FONT_FOLDER = '/static/layer-fonts'
 
 const FAMILIES: readonly { family: FontFamily; id: string; name: string; fallback: string }[] = [

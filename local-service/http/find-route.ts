@@ -5,7 +5,7 @@ export interface FoundRoute {
   params: Record<string, string>
 }
 
-/** The first route of the method whose pattern fits the path. */
+/** The first route that matches the method and path. */
 export function findRoute(
   routes: readonly Route[],
   method: string,
@@ -18,7 +18,7 @@ export function findRoute(
   return undefined
 }
 
-/** The values of the pattern's ":name" segments; nothing when the path does not fit. */
+/** The values of the pattern's ":name" segments, or undefined if the path does not match. */
 export function matchPath(pattern: string, path: string): Record<string, string> | undefined {
   const expected = pattern.split('/')
   const segments = path.split('/')

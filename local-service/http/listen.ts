@@ -1,18 +1,18 @@
 import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
-export interface Listener {
+export interface LoopbackServer {
   url: string
-  /** Requests that come earlier wait for it. */
-  answerWith(onRequest: RequestListener): void
+  /** Requests that arrive before this call wait for it. */
+  setListener(onRequest: RequestListener): void
   close(): Promise<void>
 }
 
 /** Listens on the loopback address only; port 0 takes any free one. */
-export async function listen(port: number): Promise<Listener> {
-  let answerWith = (_onRequest: RequestListener) => {}
+export async function listen(port: number): Promise<LoopbackServer> {
+  let setListener = (_onRequest: RequestListener) => {}
   const ready = new Promise<RequestListener>((resolve) => {
-    answerWith = resolve
+    setListener = resolve
   })
   const server = createServer(async (request, response) => (await ready)(request, response))
   await new Promise<void>((resolve, reject) => {
@@ -21,7 +21,7 @@ export async function listen(port: number): Promise<Listener> {
   })
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    answerWith,
+    setListener,
     close: () =>
       new Promise((resolve) => {
         server.close(() => resolve())

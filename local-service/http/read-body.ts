@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http'
-import { Refusal } from './refusal'
+import { HttpError } from './http-error'
 import type { ServiceRequest } from './route'
 
 const MAX_BODY_BYTES = 256 * 1024 * 1024
@@ -9,13 +9,13 @@ export async function readBody(message: IncomingMessage): Promise<Buffer> {
   let size = 0
   for await (const chunk of message as AsyncIterable<Buffer>) {
     size += chunk.length
-    if (size > MAX_BODY_BYTES) throw new Refusal(413, 'PAYLOAD_TOO_LARGE', '请求内容过大。')
+    if (size > MAX_BODY_BYTES) throw new HttpError(413, 'PAYLOAD_TOO_LARGE', '请求内容过大。')
     chunks.push(chunk)
   }
   return Buffer.concat(chunks)
 }
 
-/** The JSON object that a call carries; an empty body counts as an empty object. */
+/** Parses the body as a JSON object; an empty body counts as `{}`. */
 export function jsonBody(request: ServiceRequest): Record<string, unknown> {
   if (request.body.length === 0) return {}
   try {
@@ -24,7 +24,7 @@ export function jsonBody(request: ServiceRequest): Record<string, unknown> {
       return value as Record<string, unknown>
     }
   } catch {
-    // Answered below like any other body that is no object.
+    // Invalid JSON gets the same error as a non-object, below.
   }
-  throw new Refusal(400, 'INVALID_REQUEST', '请求内容不是有效的 JSON。')
+  throw new HttpError(400, 'INVALID_REQUEST', '请求内容不是有效的 JSON。')
 }

@@ -1,4 +1,4 @@
-/** The field when it is text, trimmed; else the empty text. */
+/** The trimmed field, or "" if it is not a string. */
 export function textField(body: Record<string, unknown>, name: string): string {
   const value = body[name]
   return typeof value === 'string' ? value.trim() : ''

@@ -4,7 +4,7 @@ import type { IncomingHttpHeaders } from 'node:http'
 export interface Route {
   method: 'GET' | 'POST' | 'PATCH' | 'DELETE'
   pattern: string
-  handle(request: ServiceRequest): ServiceAnswer | Promise<ServiceAnswer>
+  handle(request: ServiceRequest): ServiceResponse | Promise<ServiceResponse>
 }
 
 export interface ServiceRequest {
@@ -18,7 +18,7 @@ export interface ServiceRequest {
   readonly userId: string
 }
 
-export interface ServiceAnswer {
+export interface ServiceResponse {
   status?: number
   headers?: Record<string, string | string[]>
   /** Sent inside the service's envelope `{data, error: null}`. */

@@ -11,20 +11,20 @@ afterAll(() => service.close())
 
 async function post(path: string, body: unknown) {
   const isForm = body instanceof FormData
-  const reply = await fetch(service.apiUrl + path, {
+  const response = await fetch(service.apiUrl + path, {
     method: 'POST',
     body: isForm ? body : JSON.stringify(body),
   })
-  return reply.json()
+  return response.json()
 }
 
 const sizeOf = (png: Buffer) => [png.readUInt32BE(16), png.readUInt32BE(20)]
 
-it('draws pictures of the asked size, and another one when it edits', async () => {
+it('generates images of the requested size, and a different one on edit', async () => {
   const request = { model: 'poster-image-1', prompt: '标题“春茶”', size: '96x128' }
   const single = await post('/v1/images/generations', { ...request, response_format: 'b64_json' })
-  const picture = Buffer.from(single.data[0].b64_json, 'base64')
-  expect(sizeOf(picture)).toEqual([96, 128])
+  const image = Buffer.from(single.data[0].b64_json, 'base64')
+  expect(sizeOf(image)).toEqual([96, 128])
 
   const batch = await post('/v1/images/generations', {
     ...request,
@@ -38,25 +38,25 @@ it('draws pictures of the asked size, and another one when it edits', async () =
 
   const form = new FormData()
   for (const [name, value] of Object.entries(request)) form.append(name, value)
-  form.append('image', new Blob([picture], { type: 'image/png' }), '候选图.png')
+  form.append('image', new Blob([image], { type: 'image/png' }), '候选图.png')
   const edited = await post('/v1/images/edits', form)
   expect(edited.data[0].b64_json).not.toBe(single.data[0].b64_json)
   expect(service.control.requests({ path: '/v1/images/edits' })[0]?.body).toContainEqual({
     name: 'image',
     fileName: '候选图.png',
     mimeType: 'image/png',
-    base64: picture.toString('base64'),
+    base64: image.toString('base64'),
   })
 })
 
-it('holds an answer until it is released', async () => {
+it('holds a response until it is released', async () => {
   const { control, apiUrl } = service
   const release = control.holdNext({ path: '/v1/models' })
-  const answered: string[] = []
-  const held = fetch(`${apiUrl}/v1/models?held`).then(() => answered.push('held'))
+  const completed: string[] = []
+  const held = fetch(`${apiUrl}/v1/models?held`).then(() => completed.push('held'))
   await vi.waitFor(() => expect(control.requests({ path: '/v1/models' })).toHaveLength(1))
-  await fetch(`${apiUrl}/v1/models`).then(() => answered.push('free'))
+  await fetch(`${apiUrl}/v1/models`).then(() => completed.push('free'))
   release()
   await held
-  expect(answered).toEqual(['free', 'held'])
+  expect(completed).toEqual(['free', 'held'])
 })

@@ -4,11 +4,11 @@ import {
   type ImageResolutionTier,
   scaleToTier,
 } from '../../contract/image-sizes'
-import { Refusal } from '../http/refusal'
+import { HttpError } from '../http/http-error'
 
 const MAX_EDGE = 8192
 
-/** "1024x1536", a tier such as "2K", or nothing: then the model chooses. */
+/** Parses "1024x1536" or a tier such as "2K". Defaults to 1024 × 1024. */
 export function requestedSize(size: unknown): ImageDimensions {
   if (!size) return { width: 1024, height: 1024 }
   const text = String(size)
@@ -17,7 +17,7 @@ export function requestedSize(size: unknown): ImageDimensions {
   }
   const [, width = 0, height = 0] = /^(\d+)x(\d+)$/.exec(text)?.map(Number) ?? []
   if (width < 1 || height < 1 || width > MAX_EDGE || height > MAX_EDGE) {
-    throw new Refusal(400, 'invalid_size', `invalid size ${text}`)
+    throw new HttpError(400, 'invalid_size', `invalid size ${text}`)
   }
   return { width, height }
 }

@@ -1,11 +1,11 @@
 import type { LayerDocumentBody, LayerExport } from '../../contract/layer-editor'
-import { Refusal } from '../http/refusal'
+import { HttpError } from '../http/http-error'
 import { newId } from '../records/new-id'
 import { isSeparating, type LayerDocumentRecord } from './layer-document'
 import type { LayerStore } from './layer-store'
 import { withBackground } from './new-body'
 import { assetPath } from './present-document'
-import { pictureOfDataUrl } from './read-picture'
+import { decodeImageDataUrl } from './read-image'
 
 type Fields = Record<string, unknown>
 
@@ -14,37 +14,37 @@ export function saveBody(
   record: LayerDocumentRecord,
   fields: Fields,
 ): LayerDocumentRecord {
-  refuseOutdated(record, fields)
+  assertCurrentRevision(record, fields)
   return nextRevision(store, record, { body: readBody(fields.document, record.body) })
 }
 
-/** Takes the repainted background in place of the one that the separation made. */
+/** Replaces the separated background with the repainted one. */
 export function repairBackground(
   store: LayerStore,
   record: LayerDocumentRecord,
   fields: Fields,
 ): LayerDocumentRecord {
-  refuseOutdated(record, fields)
-  if (!record.cleanBackground) throw new Refusal(400, 'NOT_SEPARATED', '请先分离图层。')
-  const cleanBackground = addPicture(store, record, fields.data_url)
+  assertCurrentRevision(record, fields)
+  if (!record.cleanBackground) throw new HttpError(400, 'NOT_SEPARATED', '请先分离图层。')
+  const cleanBackground = addImage(store, record, fields.data_url)
   return nextRevision(store, record, {
     cleanBackground,
     body: withBackground(record.body, cleanBackground.assetId),
   })
 }
 
-/** Takes the repainted picture as the source of all later work. */
+/** Replaces the source image with the repainted one. */
 export function replaceSource(
   store: LayerStore,
   record: LayerDocumentRecord,
   fields: Fields,
 ): LayerDocumentRecord {
-  refuseOutdated(record, fields)
-  const source = addPicture(store, record, fields.data_url)
+  assertCurrentRevision(record, fields)
+  const source = addImage(store, record, fields.data_url)
   return nextRevision(store, record, {
     source,
     sourceIsEdited: true,
-    // Until the first separation the source itself lies behind the layers.
+    // Until the first separation, the source image is also the background.
     body: record.cleanBackground ? record.body : withBackground(record.body, source.assetId),
   })
 }
@@ -56,25 +56,25 @@ export function addExport(
 ): { record: LayerDocumentRecord; added: LayerExport } {
   const { format } = fields
   if (format !== 'png' && format !== 'jpg') {
-    throw new Refusal(400, 'FORMAT_INVALID', '不支持这种导出格式。')
+    throw new HttpError(400, 'FORMAT_INVALID', '不支持这种导出格式。')
   }
   const id = newId('layer-export')
-  const picture = pictureOfDataUrl(fields.data_url)
+  const image = decodeImageDataUrl(fields.data_url)
   const name = `orvanta-layer-${id}.${format}`
-  const { assetId } = store.files.add({ ownerId: record.ownerId, name, ...picture })
+  const { assetId } = store.files.add({ ownerId: record.ownerId, name, ...image })
   const added: LayerExport = {
     id,
     format,
     download_url: `${assetPath(assetId)}?download=1`,
     document_revision: record.revision,
   }
-  return { record: store.keep({ ...record, exports: [...record.exports, added] }), added }
+  return { record: store.save({ ...record, exports: [...record.exports, added] }), added }
 }
 
-function refuseOutdated(record: LayerDocumentRecord, { base_revision }: Fields): void {
-  // A separation replaces the layers when it ends, so nothing may change under it.
+function assertCurrentRevision(record: LayerDocumentRecord, { base_revision }: Fields): void {
+  // A separation replaces the layers when it finishes, so edits are rejected while it runs.
   if (base_revision === record.revision && !isSeparating(record)) return
-  throw new Refusal(409, 'CONFLICT', '文档已在其他窗口更新，请刷新后继续。')
+  throw new HttpError(409, 'CONFLICT', '文档已在其他窗口更新，请刷新后继续。')
 }
 
 export function nextRevision(
@@ -84,25 +84,25 @@ export function nextRevision(
 ): LayerDocumentRecord {
   const revision = record.revision + 1
   const body = { ...(changes.body ?? record.body), revision }
-  return store.keep({ ...record, ...changes, revision, body })
+  return store.save({ ...record, ...changes, revision, body })
 }
 
-function addPicture(store: LayerStore, { ownerId, body }: LayerDocumentRecord, dataUrl: unknown) {
-  const picture = pictureOfDataUrl(dataUrl, body.canvas)
-  return store.files.add({ ownerId, name: 'layer-picture', ...picture })
+function addImage(store: LayerStore, { ownerId, body }: LayerDocumentRecord, dataUrl: unknown) {
+  const image = decodeImageDataUrl(dataUrl, body.canvas)
+  return store.files.add({ ownerId, name: 'layer-image', ...image })
 }
 
 function readBody(value: unknown, current: LayerDocumentBody): LayerDocumentBody {
   const body = value as LayerDocumentBody | undefined
   const nodes = Array.isArray(body?.nodes) ? body.nodes : []
   const ids = new Set(nodes.map((node) => node?.id))
-  const isWhole =
+  const isComplete =
     ids.size === nodes.length &&
     nodes.every((node) => typeof node?.id === 'string' && typeof node.type === 'string') &&
     nodes.every((node) => !node.parent_id || ids.has(node.parent_id)) &&
     ids.has(current.background.node_id)
-  if (!body || !isWhole) throw new Refusal(400, 'DOCUMENT_INVALID', '图层文档内容不完整。')
-  // The fixed structure is the service's own.
+  if (!body || !isComplete) throw new HttpError(400, 'DOCUMENT_INVALID', '图层文档内容不完整。')
+  // Clients cannot change the canvas, the groups or the background node.
   const { canvas, groups, background } = current
   return { ...body, canvas, groups, background }
 }

@@ -1,21 +1,21 @@
-import { notFound, Refusal } from '../http/refusal'
+import { HttpError, notFound } from '../http/http-error'
 import { newId } from '../records/new-id'
 import type { LayerDocumentRecord } from './layer-document'
 import type { LayerStore } from './layer-store'
 import { newBody } from './new-body'
-import { pictureSize } from './read-picture'
+import { readImageSize } from './read-image'
 
 type Origin = LayerDocumentRecord['origin']
 
-/** The picture's document; it is made when the picture is opened for the first time. */
-export async function openPicture(
+/** Returns the source image's document, creating it on first use. */
+export async function findOrCreateDocument(
   store: LayerStore,
   ownerId: string,
   source: unknown,
 ): Promise<LayerDocumentRecord> {
   const origin = readOrigin(source)
-  const picture = await store.findPicture(ownerId, origin.kind, origin.id)
-  if (!picture) throw notFound('这张图片')
+  const image = await store.findSourceImage(ownerId, origin.kind, origin.id)
+  if (!image) throw notFound('这张图片')
 
   const known = store
     .all()
@@ -27,10 +27,10 @@ export async function openPicture(
     )
   if (known) return known
 
-  const { bytes, mimeType, projectId, recipe, name = null } = picture
-  const canvas = pictureSize(bytes)
+  const { bytes, mimeType, projectId, recipe, name = null } = image
+  const canvas = readImageSize(bytes)
   const file = store.files.add({ ownerId, mimeType, name: name ?? 'layer-source', bytes })
-  const record = store.keep({
+  const record = store.save({
     id: newId('layer-document'),
     ownerId,
     origin,
@@ -46,12 +46,12 @@ export async function openPicture(
     exports: [],
     body: newBody(canvas, file.assetId),
   })
-  nameInProject(store, record)
+  linkToProject(store, record)
   return record
 }
 
-/** A project that holds only layer work opens with its first document. */
-function nameInProject({ projects }: LayerStore, { id, projectId }: LayerDocumentRecord): void {
+/** A layer-edit project opens its first document from then on. */
+function linkToProject({ projects }: LayerStore, { id, projectId }: LayerDocumentRecord): void {
   const record = projectId ? projects.get(projectId) : undefined
   if (record?.project.project_kind !== 'layer_edit' || record.project.layer_document_id) return
   projects.put({ ...record, project: { ...record.project, layer_document_id: id } })
@@ -60,7 +60,7 @@ function nameInProject({ projects }: LayerStore, { id, projectId }: LayerDocumen
 function readOrigin(source: unknown): Origin {
   const { kind, id } = (source ?? {}) as Partial<Record<keyof Origin, unknown>>
   if ((kind !== 'variant' && kind !== 'asset') || typeof id !== 'string' || !id) {
-    throw new Refusal(400, 'SOURCE_INVALID', '图片来源无效。')
+    throw new HttpError(400, 'SOURCE_INVALID', '图片来源无效。')
   }
   return { kind, id }
 }

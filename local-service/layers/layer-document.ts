@@ -1,19 +1,19 @@
 import type { LayerDocumentBody, LayerExport, LayerSeparation } from '../../contract/layer-editor'
-import type { PictureRecipe } from '../picture'
+import type { ImageRecipe } from '../images/image-recipe'
 
-/** One layered picture as the service keeps it. */
+/** A layer document as stored by the service. */
 export interface LayerDocumentRecord {
   id: string
   ownerId: string
-  /** The picture that it was made from; opening that picture again finds this document. */
+  /** The source image. Opening the same image again returns this document. */
   origin: { kind: 'variant' | 'asset'; id: string }
   revision: number
   projectId: string | null
   sourceName: string | null
   source: LayerFile
-  /** Known while the source is still the picture that the service drew from it. */
-  recipe?: PictureRecipe
-  /** Set once the source picture has been painted on. */
+  /** Set if the service rendered the source image itself. */
+  recipe?: ImageRecipe
+  /** Set once the source image has been painted on. */
   sourceIsEdited: boolean
   cleanBackground: LayerFile | null
   stableSeparationId: string | null
@@ -22,7 +22,7 @@ export interface LayerDocumentRecord {
   body: LayerDocumentBody
 }
 
-/** A picture file of a document: its asset id and the digest of its bytes. */
+/** An image file of a document: its asset id and content hash. */
 export interface LayerFile {
   assetId: string
   sha256: string
@@ -30,7 +30,7 @@ export interface LayerFile {
 
 export interface Separation extends LayerSeparation {
   input_source_sha256: string
-  /** When it last moved on, in milliseconds. */
+  /** Time of the last status change, in epoch milliseconds. */
   moved_at: number
 }
 

@@ -9,11 +9,11 @@ interface FileRecord {
   id: string
   ownerId: string
   mimeType: string
-  /** The name that a download proposes. */
+  /** The suggested file name for downloads. */
   name: string
 }
 
-/** The pictures of layer documents, each written once and never changed. */
+/** The immutable image files of layer documents. */
 export interface LayerFiles {
   add(file: Omit<FileRecord, 'id'> & { bytes: Buffer }): LayerFile
   find(id: string): FileRecord | undefined
@@ -22,17 +22,17 @@ export interface LayerFiles {
 
 export function openLayerFiles(folder: string): LayerFiles {
   const records: Collection<FileRecord> = openCollection(join(folder, 'layer-files.json'))
-  const pictures = join(folder, 'layer-files')
+  const images = join(folder, 'layer-files')
   return {
     add({ bytes, ...file }) {
       const id = newId('layer-asset')
-      mkdirSync(pictures, { recursive: true })
-      writeFileSync(join(pictures, id), bytes)
+      mkdirSync(images, { recursive: true })
+      writeFileSync(join(images, id), bytes)
       records.put({ id, ...file })
       records.save()
       return { assetId: id, sha256: createHash('sha256').update(bytes).digest('hex') }
     },
     find: records.get,
-    read: (id) => readFileSync(join(pictures, id)),
+    read: (id) => readFileSync(join(images, id)),
   }
 }

@@ -5,20 +5,20 @@ import { PNG } from 'pngjs'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { findRoute } from '../http/find-route'
 import type { Route } from '../http/route'
-import { answerOfFailure } from '../http/send-answer'
-import type { PictureRecipe } from '../picture'
-import { drawPicture } from '../pictures/draw-picture'
+import { errorResponse } from '../http/send-response'
+import { drawImage } from '../images/draw-image'
+import type { ImageRecipe } from '../images/image-recipe'
 import { openCollection } from '../records/collection'
 import { type LayerService, layerRoutes } from './layer-routes'
 
-const recipe: PictureRecipe = {
+const recipe: ImageRecipe = {
   poster: 'persimmon-cover',
   width: 432,
   height: 576,
   headline: '',
   version: 1,
 }
-const source = { kind: 'variant', id: 'picture' }
+const source = { kind: 'variant', id: 'variant-1' }
 
 let folder: string
 let service: LayerService
@@ -34,8 +34,8 @@ function open(): LayerService {
   return layerRoutes({
     folder,
     projects: openCollection(join(folder, 'projects.json')),
-    findPicture: async () => ({
-      bytes: await drawPicture(recipe),
+    findSourceImage: async () => ({
+      bytes: await drawImage(recipe),
       mimeType: 'image/png',
       projectId: null,
       recipe,
@@ -43,13 +43,13 @@ function open(): LayerService {
   })
 }
 
-async function call(method: Route['method'], address: string, body: object = {}) {
-  const { pathname: path, searchParams: query } = new URL(address, 'http://service')
+async function call(method: Route['method'], url: string, body: object = {}) {
+  const { pathname: path, searchParams: query } = new URL(url, 'http://service')
   const { route, params } = findRoute(service.routes, method, path)!
   const request = { method, path, params, query, headers: {}, userId: 'lin' }
   const work = async () => route.handle({ ...request, body: Buffer.from(JSON.stringify(body)) })
-  // biome-ignore lint/suspicious/noExplicitAny: the answers are read as a client reads them.
-  return (await work().catch(answerOfFailure)) as any
+  // biome-ignore lint/suspicious/noExplicitAny: responses are untyped JSON, as a client sees them.
+  return (await work().catch(errorResponse)) as any
 }
 
 async function openDocument() {
@@ -61,7 +61,7 @@ function pngUrl(bytes: Buffer): string {
   return `data:image/png;base64,${bytes.toString('base64')}`
 }
 
-it('keeps what was saved, and refuses a save that rests on an older revision', async () => {
+it('persists a save and rejects one based on an older revision', async () => {
   const { path, revision, document } = await openDocument()
   const renamed = {
     ...document,
@@ -77,7 +77,7 @@ it('keeps what was saved, and refuses a save that rests on an older revision', a
   expect((await openDocument()).document.nodes[0].name).toBe('改过')
 })
 
-it('separates a drawn picture into its texts and the picture behind them', async () => {
+it('separates a rendered image into texts and background', async () => {
   const { path, id, revision } = await openDocument()
   const started = await call('POST', `${path}/separation`)
   expect(started.data.document).toMatchObject({ status: 'separating', revision })
@@ -94,19 +94,19 @@ it('separates a drawn picture into its texts and the picture behind them', async
     { text: '自然晾晒', needs_review: true },
     { text: '四十天' },
   ])
-  const behind = PNG.sync.read((await call('GET', clean_background_url)).body)
-  expect(behind).toMatchObject({ width: recipe.width, height: recipe.height })
+  const background = PNG.sync.read((await call('GET', clean_background_url)).body)
+  expect(background).toMatchObject({ width: recipe.width, height: recipe.height })
 })
 
-it('leaves a text that was painted on in the picture, and refuses to retry with it', async () => {
+it('keeps a painted-over text in the background and rejects a retry after the source changed', async () => {
   const { path, id, revision } = await openDocument()
   await call('POST', `${path}/separation`)
   const failed = service.failSeparation(id).active_separation!
 
-  const painted = PNG.sync.read(await drawPicture(recipe))
-  const white = PNG.sync.read(await drawPicture(recipe))
+  const painted = PNG.sync.read(await drawImage(recipe))
+  const white = PNG.sync.read(await drawImage(recipe))
   white.data.fill(255)
-  // Over the two short lines in the upper left corner.
+  // Paint over the two short lines at the top left.
   PNG.bitblt(white, painted, 0, 0, 150, 110, 0, 0)
   const change = { base_revision: revision, data_url: pngUrl(PNG.sync.write(painted)) }
   expect(
@@ -122,19 +122,19 @@ it('leaves a text that was painted on in the picture, and refuses to retry with 
   const { document, clean_background_url } = await service.stepSeparation(id)
   const texts = document.nodes.filter((node) => node.type === 'text')
   expect(texts.map((node) => node.text)).toEqual(['柿柿如意', '秋日限定礼盒'])
-  const behind = PNG.sync.read((await call('GET', clean_background_url!)).body)
-  expect([...behind.data.subarray(0, 3)]).toEqual([255, 255, 255])
+  const background = PNG.sync.read((await call('GET', clean_background_url!)).body)
+  expect([...background.data.subarray(0, 3)]).toEqual([255, 255, 255])
 })
 
 it('offers an export as a download', async () => {
   const { path } = await openDocument()
-  const picture = await drawPicture(recipe)
+  const image = await drawImage(recipe)
   const { data } = await call('POST', `${path}/exports`, {
     format: 'png',
-    data_url: pngUrl(picture),
+    data_url: pngUrl(image),
   })
   const file = await call('GET', data.export.download_url)
-  expect(file.body.equals(picture)).toBe(true)
+  expect(file.body.equals(image)).toBe(true)
   expect(file.headers['Content-Disposition']).toBe(
     `attachment; filename="orvanta-layer-${data.export.id}.png"`,
   )

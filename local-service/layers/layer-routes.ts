@@ -1,14 +1,14 @@
 import type { LayerDocument } from '../../contract/layer-editor'
+import { notFound } from '../http/http-error'
 import { jsonBody } from '../http/read-body'
-import { notFound } from '../http/refusal'
-import type { Route, ServiceAnswer, ServiceRequest } from '../http/route'
+import type { Route, ServiceRequest, ServiceResponse } from '../http/route'
 import { addExport, repairBackground, replaceSource, saveBody } from './change-document'
-import { openPicture } from './create-document'
+import { findOrCreateDocument } from './create-document'
 import type { LayerDocumentRecord } from './layer-document'
 import { type LayerOptions, type LayerStore, openLayerStore } from './layer-store'
 import { presentDocument } from './present-document'
 import {
-  moveOnInTime,
+  advanceIfDue,
   retrySeparation,
   setStatus,
   startSeparation,
@@ -17,11 +17,11 @@ import {
 
 export interface LayerService {
   routes: Route[]
-  /** Moves the document's separation on by one step: queued, running, done. */
+  /** Advances the document's separation by one step: queued, running, succeeded. */
   stepSeparation(documentId: string): Promise<LayerDocument>
-  /** Lets the document's separation fail. */
+  /** Fails the document's separation. */
   failSeparation(documentId: string, status?: 'failed' | 'partial_failed'): LayerDocument
-  /** Nothing when the run is no separation. */
+  /** Returns undefined if the run is not a separation. */
   cancelSeparation(runId: string): { document: LayerDocument } | undefined
 }
 
@@ -38,21 +38,24 @@ export function layerRoutes(options: LayerOptions): LayerService {
         method: 'POST',
         pattern: '/api/v2/layer-documents',
         handle: async (request) =>
-          answer(await openPicture(store, request.userId, jsonBody(request).source)),
+          documentResponse(
+            await findOrCreateDocument(store, request.userId, jsonBody(request).source),
+          ),
       },
       {
         method: 'GET',
         pattern: DOCUMENT,
-        handle: async (request) => answer(await moveOnInTime(store, own(request))),
+        handle: async (request) =>
+          documentResponse(await advanceIfDue(store, ownDocument(request))),
       },
-      changing('PATCH', DOCUMENT, saveBody),
-      changing('POST', `${DOCUMENT}/separation`, startSeparation),
-      changing('POST', `${DOCUMENT}/background-repairs`, repairBackground),
+      mutationRoute('PATCH', DOCUMENT, saveBody),
+      mutationRoute('POST', `${DOCUMENT}/separation`, startSeparation),
+      mutationRoute('POST', `${DOCUMENT}/background-repairs`, repairBackground),
       {
         method: 'POST',
         pattern: `${DOCUMENT}/source-applications`,
         handle(request) {
-          const record = replaceSource(store, own(request), jsonBody(request))
+          const record = replaceSource(store, ownDocument(request), jsonBody(request))
           const application = { id: record.source.assetId, is_current: true }
           return { data: { document: present(record), application } }
         },
@@ -61,7 +64,7 @@ export function layerRoutes(options: LayerOptions): LayerService {
         method: 'POST',
         pattern: `${DOCUMENT}/exports`,
         handle(request) {
-          const { record, added } = addExport(store, own(request), jsonBody(request))
+          const { record, added } = addExport(store, ownDocument(request), jsonBody(request))
           return { data: { document: present(record), export: added } }
         },
       },
@@ -71,13 +74,13 @@ export function layerRoutes(options: LayerOptions): LayerService {
         handle({ params, userId }) {
           const record = store.all().find(({ separation }) => separation?.id === params.id)
           if (record?.ownerId !== userId) throw notFound('这次图层分离')
-          return answer(retrySeparation(store, record))
+          return documentResponse(retrySeparation(store, record))
         },
       },
       {
         method: 'GET',
         pattern: '/api/v2/layer-assets/:id/content',
-        handle: (request) => answerFile(store, request),
+        handle: (request) => fileResponse(store, request),
       },
     ],
     stepSeparation: async (id) => present(await stepSeparation(store, store.get(id))),
@@ -88,17 +91,17 @@ export function layerRoutes(options: LayerOptions): LayerService {
     },
   }
 
-  function answer(record: LayerDocumentRecord): ServiceAnswer {
+  function documentResponse(record: LayerDocumentRecord): ServiceResponse {
     return { data: { document: present(record) } }
   }
 
-  function own({ params, userId }: ServiceRequest): LayerDocumentRecord {
+  function ownDocument({ params, userId }: ServiceRequest): LayerDocumentRecord {
     const record = store.get(params.id!)
     if (record.ownerId !== userId) throw notFound('这个图层文档')
     return record
   }
 
-  function changing(
+  function mutationRoute(
     method: 'POST' | 'PATCH',
     pattern: string,
     change: (
@@ -110,36 +113,36 @@ export function layerRoutes(options: LayerOptions): LayerService {
     return {
       method,
       pattern,
-      handle: (request) => answer(change(store, own(request), jsonBody(request))),
+      handle: (request) => documentResponse(change(store, ownDocument(request), jsonBody(request))),
     }
   }
 }
 
-async function answerFile(
-  { files, findPicture }: LayerStore,
+async function fileResponse(
+  { files, findSourceImage }: LayerStore,
   { params, query, userId }: ServiceRequest,
-): Promise<ServiceAnswer> {
+): Promise<ServiceResponse> {
   const id = params.id!
   const file = files.find(id)
-  // Pictures that the user adds in the editor are ordinary uploads.
+  // Images added in the editor are ordinary uploaded assets.
   const isOwn = file?.ownerId === userId
-  const picture = isOwn
+  const image = isOwn
     ? { ...file, bytes: files.read(id) }
-    : await findPicture(userId, 'asset', id)
-  if (!picture) throw notFound('这张图片')
+    : await findSourceImage(userId, 'asset', id)
+  if (!image) throw notFound('这张图片')
   const disposition = query.get('download')
-    ? `attachment; filename="${encodeURIComponent(picture.name ?? id)}"`
+    ? `attachment; filename="${encodeURIComponent(image.name ?? id)}"`
     : 'inline'
   return {
     headers: {
-      'Content-Type': picture.mimeType,
-      'Content-Length': String(picture.bytes.length),
+      'Content-Type': image.mimeType,
+      'Content-Length': String(image.bytes.length),
       'Content-Disposition': disposition,
       'X-Content-Type-Options': 'nosniff',
-      // An uploaded picture may carry scripts.
+      // An uploaded SVG may contain scripts.
       'Content-Security-Policy': 'sandbox',
       'Cache-Control': 'private, max-age=86400',
     },
-    body: picture.bytes,
+    body: image.bytes,
   }
 }

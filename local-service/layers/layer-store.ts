@@ -1,26 +1,26 @@
 import { join } from 'node:path'
-import { notFound } from '../http/refusal'
-import type { FindPicture } from '../picture'
+import { notFound } from '../http/http-error'
+import type { FindSourceImage } from '../images/image-recipe'
 import type { ProjectRecord } from '../projects/project-record'
 import { type Collection, openCollection } from '../records/collection'
 import type { LayerDocumentRecord } from './layer-document'
 import { type LayerFiles, openLayerFiles } from './layer-files'
 
 export interface LayerOptions {
-  /** Where documents and their pictures are kept. */
+  /** Where documents and their images are kept. */
   folder: string
-  findPicture: FindPicture
+  findSourceImage: FindSourceImage
   projects: Collection<ProjectRecord>
-  /** Separations move on by themselves while somebody looks at the document. */
+  /** Separations advance automatically while the document is polled. */
   automatic?: boolean
 }
 
-/** What the operations on layer documents work on. */
+/** Storage and dependencies of the layer document operations. */
 export interface LayerStore extends LayerOptions {
   files: LayerFiles
   all(): LayerDocumentRecord[]
   get(id: string): LayerDocumentRecord
-  keep(record: LayerDocumentRecord): LayerDocumentRecord
+  save(record: LayerDocumentRecord): LayerDocumentRecord
 }
 
 export function openLayerStore(options: LayerOptions): LayerStore {
@@ -36,7 +36,7 @@ export function openLayerStore(options: LayerOptions): LayerStore {
       if (!record) throw notFound('这个图层文档')
       return record
     },
-    keep(record) {
+    save(record) {
       documents.put(record)
       documents.save()
       return record

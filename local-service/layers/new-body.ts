@@ -4,7 +4,7 @@ const BACKGROUND_ID = 'background'
 const TEXT_GROUP_ID = 'group-ai-text'
 const OVERLAY_GROUP_ID = 'group-user-overlay'
 
-/** The layers of a document before its first separation: the picture and two empty groups. */
+/** The layers of a document before its first separation: the image and two empty groups. */
 export function newBody(canvas: LayerSize, sourceAssetId: string): LayerDocumentBody {
   return {
     revision: 1,
@@ -45,7 +45,7 @@ function wholeCanvas(
   }
 }
 
-/** The body with another picture behind all layers. */
+/** Returns the body with its background image replaced. */
 export function withBackground(body: LayerDocumentBody, assetId: string): LayerDocumentBody {
   return {
     ...body,
@@ -55,14 +55,14 @@ export function withBackground(body: LayerDocumentBody, assetId: string): LayerD
   }
 }
 
-/** The body with these texts in place of those of an earlier separation. */
+/** Returns the body with these text layers replacing those of an earlier separation. */
 export function withTexts(
   body: LayerDocumentBody,
   texts: (groupId: string) => LayerNode[],
 ): LayerDocumentBody {
   const groupId = body.groups.ai_text_group_id
   const old = new Set([groupId])
-  // A layer's parent stands before it.
+  // Parents precede their children in `nodes`.
   for (const node of body.nodes) if (node.parent_id && old.has(node.parent_id)) old.add(node.id)
   return {
     ...body,

@@ -1,10 +1,10 @@
-import { Refusal } from '../http/refusal'
+import { HttpError } from '../http/http-error'
 import { newId } from '../records/new-id'
 import { nextRevision } from './change-document'
 import { isSeparating, type LayerDocumentRecord, type Separation } from './layer-document'
 import type { LayerStore } from './layer-store'
 import { withBackground, withTexts } from './new-body'
-import { recogniseLayers } from './recognise-layers'
+import { recognizeLayers } from './recognize-layers'
 import { textNode } from './text-node'
 
 const STEP_MS = 1500
@@ -24,11 +24,11 @@ export function retrySeparation(
   const { separation } = record
   if (!separation || isSeparating(record)) return record
   if (separation.status === 'succeeded') {
-    throw new Refusal(400, 'SEPARATION_DONE', '图层已经分离完成。')
+    throw new HttpError(400, 'SEPARATION_DONE', '图层已经分离完成。')
   }
   if (separation.input_source_sha256 !== record.source.sha256) {
-    // Clients know this refusal by its exact words.
-    throw new Refusal(409, 'CONFLICT', '模型、提示词或原图已变化，请重新发起完整分离。')
+    // Clients match this error by its exact message.
+    throw new HttpError(409, 'CONFLICT', '模型、提示词或原图已变化，请重新发起完整分离。')
   }
   const { id, attempt_count } = separation
   return queue(store, record, { id, attempt_count: attempt_count + 1 })
@@ -47,10 +47,10 @@ function queue(
     input_source_sha256: record.source.sha256,
     moved_at: Date.now(),
   }
-  return store.keep({ ...record, separation })
+  return store.save({ ...record, separation })
 }
 
-/** From waiting to running, from running to the separated layers; otherwise nothing changes. */
+/** Advances queued to running and running to succeeded. Other states are unchanged. */
 export async function stepSeparation(
   store: LayerStore,
   record: LayerDocumentRecord,
@@ -60,9 +60,9 @@ export async function stepSeparation(
   if (separation?.status !== 'running') return record
 
   const source = store.files.read(record.source.assetId)
-  const { background, texts } = await recogniseLayers(record, source)
+  const { background, texts } = await recognizeLayers(record, source)
   const current = store.get(record.id)
-  // Cancelled, or finished by another call, while the layers were drawn.
+  // Canceled, or finished by another request, while the layers were rendered.
   if (current.separation?.run_id !== separation.run_id || !isSeparating(current)) return current
 
   const cleanBackground = store.files.add({
@@ -88,8 +88,8 @@ export async function stepSeparation(
   })
 }
 
-/** Moves a separation on that nobody steps by hand, once it has taken its time. */
-export async function moveOnInTime(
+/** In automatic mode, advances the separation once its step time has elapsed. */
+export async function advanceIfDue(
   store: LayerStore,
   record: LayerDocumentRecord,
 ): Promise<LayerDocumentRecord> {
@@ -104,5 +104,5 @@ export function setStatus(
 ): LayerDocumentRecord {
   if (!record.separation || !isSeparating(record)) return record
   const separation = { ...record.separation, status, moved_at: Date.now() }
-  return store.keep({ ...record, separation })
+  return store.save({ ...record, separation })
 }

@@ -1,5 +1,5 @@
 import type { LayerNode, LayerSize } from '../../contract/layer-editor'
-import type { DrawnText } from '../pictures/place-text'
+import type { DrawnText } from '../images/place-text'
 
 interface Recognition {
   separationId: string
@@ -7,7 +7,7 @@ interface Recognition {
   canvas: LayerSize
 }
 
-/** The layer of a text that was found in the picture. */
+/** The layer for a recognized text. */
 export function textNode(
   text: DrawnText,
   index: number,
@@ -15,12 +15,12 @@ export function textNode(
   { separationId, sourceSha256, canvas }: Recognition,
 ): LayerNode {
   const vertical = text.direction === 'vertical'
-  // A little air: a line that measures a hair wider than its box would break.
-  const air = text.size / 16
+  // Pad the box: a line that measures slightly wider than its box would wrap.
+  const padding = text.size / 16
   const box = {
-    x: round(vertical ? text.x - air / 2 : text.x),
+    x: round(vertical ? text.x - padding / 2 : text.x),
     y: round(text.y),
-    width: Math.ceil(text.width + air),
+    width: Math.ceil(text.width + padding),
     height: Math.ceil(text.height),
   }
   return {
@@ -42,7 +42,7 @@ export function textNode(
       italic: false,
       fallback_used: false,
     },
-    fill: text.colour.toUpperCase(),
+    fill: text.color.toUpperCase(),
     stroke: null,
     shadow: null,
     line_height: vertical ? round(text.lineHeight / text.size, 4) : 1.2,
@@ -52,9 +52,9 @@ export function textNode(
     text_decoration: 'none',
     style_runs: [],
     recognition: { source: 'vision', bbox: box, render_bbox: box },
-    // Size and box are known exactly; fitting could only spoil them.
+    // Size and bounds are exact, so the editor need not fit the text.
     text_fit: 'done',
-    // Small print is what a recognition gets wrong.
+    // Flag small text for review, as real recognition would.
     needs_review: !vertical && text.size < Math.min(canvas.width, canvas.height) * 0.045,
     baseline_y: round(text.baseline.y),
     confidence: 0.96,
@@ -64,7 +64,7 @@ export function textNode(
           color_check: {
             version: 'roi-color-v1',
             status: 'pending',
-            original_fill: text.colour.toUpperCase(),
+            original_fill: text.color.toUpperCase(),
             source_sha256: sourceSha256,
             separation_id: separationId,
           },

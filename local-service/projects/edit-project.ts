@@ -1,5 +1,5 @@
+import { HttpError } from '../http/http-error'
 import { textField } from '../http/read-fields'
-import { Refusal } from '../http/refusal'
 import type { ServiceContext } from '../records/service-context'
 import { applyImageSpec } from './freeze-manifest'
 import { readImageSpec } from './image-spec'
@@ -16,18 +16,18 @@ export function editProject(
   const { project, job } = record
   if (body.name !== undefined) {
     const name = textField(body, 'name')
-    if (!name) throw new Refusal(400, 'NAME_MISSING', '项目名称不能为空。')
+    if (!name) throw new HttpError(400, 'NAME_MISSING', '项目名称不能为空。')
     project.name = name
   }
   if (body.target_image_count !== undefined) {
     if (project.directions.length > 0) {
-      throw new Refusal(409, 'IMAGE_COUNT_LOCKED', '提示词已生成，不能修改图片张数。')
+      throw new HttpError(409, 'IMAGE_COUNT_LOCKED', '提示词已生成，不能修改图片张数。')
     }
     project.target_image_count = readImageCount(body.target_image_count, settings)
   }
   const spec = readImageSpec(body)
   if (spec && isActive(job) && job.workflow !== 'project_intake_v2') {
-    throw new Refusal(409, 'JOB_RUNNING', '图片正在生成，暂时不能修改规格。')
+    throw new HttpError(409, 'JOB_RUNNING', '图片正在生成，暂时不能修改规格。')
   }
   applyImageSpec(records, record, spec)
 }

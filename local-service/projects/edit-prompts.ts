@@ -1,4 +1,4 @@
-import { notFound, Refusal } from '../http/refusal'
+import { HttpError, notFound } from '../http/http-error'
 import type { Records } from '../records/records'
 import { checkManifest, freezeManifest } from './freeze-manifest'
 import type { ProjectRecord } from './project-record'
@@ -30,7 +30,7 @@ function readPrompts(value: unknown): { index: number; prompt: string }[] {
     prompt: String(entry?.image_prompt ?? '').trim(),
   }))
   if (prompts.length === 0 || prompts.some(({ prompt }) => !prompt)) {
-    throw new Refusal(400, 'PROMPT_MISSING', '图生图提示词不能为空。')
+    throw new HttpError(400, 'PROMPT_MISSING', '图生图提示词不能为空。')
   }
   return prompts
 }

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 import { contentPath, isImage } from '../assets/asset'
-import { Refusal } from '../http/refusal'
+import { HttpError } from '../http/http-error'
 import type { Records } from '../records/records'
-import { plannedSize, sizeText } from './image-spec'
+import { formatSize, plannedSize } from './image-spec'
 import type { ImageSpec, ManifestPage, ReferenceAsset } from './project'
 import type { ProjectRecord } from './project-record'
 
@@ -13,7 +13,7 @@ function needsManifest({ project }: ProjectRecord): boolean {
   )
 }
 
-/** Freezes the pages anew; hash and version change only when something in them changed. */
+/** Rebuilds the manifest. Its hash and version change only if its content did. */
 export function freezeManifest(records: Records, record: ProjectRecord): void {
   const { project } = record
   if (!needsManifest(record)) return
@@ -33,7 +33,7 @@ export function freezeManifest(records: Records, record: ProjectRecord): void {
     .digest('hex')
   const current = project.generation_manifest
   if (current?.sha256 === sha256) return
-  if (current) record.earlierManifest = current
+  if (current) record.previousManifest = current
   project.generation_manifest = { sha256, version: (current?.version ?? 0) + 1, pages }
 }
 
@@ -44,18 +44,18 @@ export function applyImageSpec(
 ): void {
   if (!spec) return
   Object.assign(record.project, spec)
-  const size = sizeText(plannedSize(spec))
+  const size = formatSize(plannedSize(spec))
   for (const direction of record.project.directions) {
     for (const plan of direction.image_plans) plan.size = size
   }
   freezeManifest(records, record)
 }
 
-/** Refuses a change that was made against an older manifest than the current one. */
+/** Rejects a change based on an outdated manifest. */
 export function checkManifest(record: ProjectRecord, expectedSha256: unknown): void {
   const current = record.project.generation_manifest
   if (current && expectedSha256 !== current.sha256) {
-    throw new Refusal(409, 'MANIFEST_CHANGED', '设计方案已更新，请核对最新提示词后重试。')
+    throw new HttpError(409, 'MANIFEST_CHANGED', '设计方案已更新，请核对最新提示词后重试。')
   }
 }
 

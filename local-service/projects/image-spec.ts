@@ -1,12 +1,12 @@
 import { IMAGE_DIMENSIONS_2K, type ImageDimensions, scaleToTier } from '../../contract/image-sizes'
 import type { Designer } from '../designers/designer'
-import { Refusal } from '../http/refusal'
+import { HttpError } from '../http/http-error'
 import type { ImageSpec } from './project'
 
 const TIERS = ['1K', '2K', '4K']
 const RATIOS = ['auto', 'custom', ...Object.keys(IMAGE_DIMENSIONS_2K)]
 
-/** The tier, ratio and size that a call carries; nothing when it carries none. */
+/** Reads the tier, ratio and size from a request body, if it has them. */
 export function readImageSpec(body: Record<string, unknown>): ImageSpec | undefined {
   const {
     image_resolution_tier: tier,
@@ -19,7 +19,7 @@ export function readImageSpec(body: Record<string, unknown>): ImageSpec | undefi
     TIERS.includes(tier as string) &&
     RATIOS.includes(ratio as string) &&
     (ratio === 'auto' ? width === null && height === null : isEdge(width) && isEdge(height))
-  if (!fitting) throw new Refusal(400, 'INVALID_IMAGE_SPEC', '图片规格无效，请重新选择。')
+  if (!fitting) throw new HttpError(400, 'INVALID_IMAGE_SPEC', '图片规格无效，请重新选择。')
   return {
     image_resolution_tier: tier,
     image_aspect_ratio: ratio,
@@ -42,7 +42,7 @@ export function designerImageSpec(designer: Designer): ImageSpec | undefined {
   }
 }
 
-/** Where the plan decides the size, these posters stand upright. */
+/** The explicit size, or portrait 3:4 when the ratio is automatic. */
 export function plannedSize(spec: ImageSpec): ImageDimensions {
   if (spec.image_width && spec.image_height) {
     return { width: spec.image_width, height: spec.image_height }
@@ -50,6 +50,6 @@ export function plannedSize(spec: ImageSpec): ImageDimensions {
   return scaleToTier(IMAGE_DIMENSIONS_2K['3:4'], spec.image_resolution_tier)
 }
 
-export function sizeText({ width, height }: ImageDimensions): string {
+export function formatSize({ width, height }: ImageDimensions): string {
   return `${width}x${height}`
 }

@@ -18,7 +18,7 @@ export interface Job {
   id: string
   workflow: WorkflowName
   status: JobStatus
-  /** The step in progress; a queued job stands before its first one. */
+  /** The current workflow step; empty while queued. */
   node: string
   startedAt: string
   waitReason?: 'designer_selection' | 'clarification'
@@ -28,7 +28,7 @@ export interface Job {
   finishedImages: number
   /** Shown in the conversation once the job has delivered. */
   messageOnDelivery?: Message
-  /** What the project goes back to when the job ends without a result. */
+  /** The project status to restore if the job ends without a result. */
   statusBefore: ProjectStatus
   retryable: boolean
   errorCode?: string

@@ -1,9 +1,9 @@
-import { notFound } from '../http/refusal'
+import { notFound } from '../http/http-error'
 import type { ServiceRequest } from '../http/route'
 import type { Records } from '../records/records'
 import type { ProjectRecord } from './project-record'
 
-/** The project that the path's ":id" names; another user's counts as missing. */
+/** The project named by the ":id" parameter. Another user's project is a 404. */
 export function ownProject(
   records: Records,
   { params, userId }: Pick<ServiceRequest, 'params' | 'userId'>,

@@ -1,17 +1,17 @@
+import { HttpError } from '../http/http-error'
 import { textField, textListField } from '../http/read-fields'
-import { Refusal } from '../http/refusal'
 import type { ServiceContext } from '../records/service-context'
 import { newMessage } from './message'
 import type { ProjectRecord } from './project-record'
 
-/** A plain remark of the user; the designer answers at once. */
+/** Adds a user message and the designer's immediate reply. */
 export function postMessage(
   { now }: ServiceContext,
   { project }: ProjectRecord,
   body: Record<string, unknown>,
 ): void {
   const text = textField(body, 'content_text')
-  if (!text) throw new Refusal(400, 'MESSAGE_MISSING', '请先填写内容。')
+  if (!text) throw new HttpError(400, 'MESSAGE_MISSING', '请先填写内容。')
   const reply =
     project.status === 'delivered'
       ? '收到。想改某一张图，请在作品区选中它再点“修改图片”。'

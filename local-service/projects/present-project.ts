@@ -8,7 +8,7 @@ export function publicProject({ project }: ProjectRecord, { designers }: Service
   return { ...project, designer: designers.find(({ id }) => id === project.designer_id) ?? null }
 }
 
-/** A project with its current job: the answer of every call that moves a workflow. */
+/** A project with its current job: the response of every workflow endpoint. */
 export function runtimeOf(record: ProjectRecord, context: ServiceContext) {
   const time = context.now()
   return {

@@ -1,22 +1,22 @@
 import type { Job } from './job'
 import type { Manifest, Project } from './project'
 
-/** A commission with what its clients never see. */
+/** A project plus its server-only state. */
 export interface ProjectRecord {
   id: string
   ownerId: string
   project: Project
   job: Job | null
-  /** The user's own words, from which plans and headlines are made. */
+  /** The user's brief, from which plans and headlines are derived. */
   brief: string
   briefAssetIds: string[]
   intake: {
     designerChosen: boolean
     questionRounds: number
     questionsSkipped: boolean
-    /** The user wants images from their own words, without proposals. */
+    /** Set when the user chose to generate straight from the brief, without proposals. */
     direct: 'ready' | 'manual' | null
   }
   /** The manifest before its last change. */
-  earlierManifest?: Manifest
+  previousManifest?: Manifest
 }

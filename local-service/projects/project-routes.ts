@@ -23,16 +23,18 @@ export function projectRoutes(context: ServiceContext): Route[] {
         data: { project: publicProject(ownProject(records, request), context) },
       }),
     },
-    changing('PATCH', '/api/projects/:id', (record, body) => editProject(context, record, body)),
-    changing('POST', '/api/projects/:id/messages', (record, body) =>
+    mutationRoute('PATCH', '/api/projects/:id', (record, body) =>
+      editProject(context, record, body),
+    ),
+    mutationRoute('POST', '/api/projects/:id/messages', (record, body) =>
       postMessage(context, record, body),
     ),
-    changing(
+    mutationRoute(
       'PATCH',
       '/api/projects/:id/directions/:directionId/image-plans',
       (record, body, { directionId = '' }) => editPrompts(records, record, directionId, body),
     ),
-    changing(
+    mutationRoute(
       'POST',
       '/api/projects/:id/directions/:directionId/select',
       (record, _body, { directionId = '' }) => selectDirection(context, record, directionId),
@@ -46,7 +48,7 @@ export function projectRoutes(context: ServiceContext): Route[] {
     },
   ]
 
-  /** Holds only layer work; it gets its document with its first image. */
+  /** A layer-edit project; its document is created with its first image. */
   function newLayerProject(userId: string): ProjectRecord {
     return newProject(context, userId, {
       name: '图层编辑项目',
@@ -74,7 +76,7 @@ export function projectRoutes(context: ServiceContext): Route[] {
     }
   }
 
-  function changing(
+  function mutationRoute(
     method: 'POST' | 'PATCH',
     pattern: string,
     change: (
@@ -87,7 +89,7 @@ export function projectRoutes(context: ServiceContext): Route[] {
       method,
       pattern,
       handle(request) {
-        // A copy: a change that is refused half-way leaves nothing behind.
+        // Work on a copy, so that a rejected change leaves no partial state.
         const record = structuredClone(ownProject(records, request))
         change(record, jsonBody(request), request.params)
         record.project.updated_at = serviceTime(now())

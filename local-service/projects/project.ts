@@ -1,6 +1,6 @@
 import type { ImageResolutionTier } from '../../contract/image-sizes'
 
-/** The records of a commission, field for field as the service sends them. */
+/** A project, field for field as the service sends it. */
 export interface Project extends ImageSpec {
   id: string
   name: string

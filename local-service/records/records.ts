@@ -1,19 +1,19 @@
 import { join } from 'node:path'
-import type { Account, Session } from '../accounts/account'
-import type { SignInToken } from '../accounts/sign-in-token'
+import type { Account, Session, SignInToken } from '../accounts/account'
+
 import type { AssetRecord } from '../assets/asset'
 import type { ProjectRecord } from '../projects/project-record'
-import type { VariantPicture } from '../variants/variant-picture'
+import type { VariantImage } from '../variants/variant-image'
 import { type Collection, openCollection } from './collection'
 
-/** All that the service remembers; a restart loses nothing of it. */
+/** The service's persistent state. */
 export interface Records {
   accounts: Collection<Account>
   sessions: Collection<Session>
   signInTokens: Collection<SignInToken>
   projects: Collection<ProjectRecord>
   assets: Collection<AssetRecord>
-  pictures: Collection<VariantPicture>
+  images: Collection<VariantImage>
 }
 
 export function openRecords(folder: string): Records {
@@ -25,7 +25,7 @@ export function openRecords(folder: string): Records {
     signInTokens: open('sign-in-tokens'),
     projects: open('projects'),
     assets: open('assets'),
-    pictures: open('pictures'),
+    images: open('pictures'),
   }
 }
 

@@ -2,7 +2,7 @@ import type { Designer } from '../designers/designer'
 import type { Records } from './records'
 import type { Settings } from './settings'
 
-/** What the service's operations work on. */
+/** The state and dependencies of the service's operations. */
 export interface ServiceContext {
   /** Holds the records and the bytes of files. */
   folder: string

@@ -1,15 +1,15 @@
 import type { RoutingForm } from '../designers/routing'
 
-/** How the service behaves; tests change it, a restart brings the usual behaviour back. */
+/** In-memory settings that tests can change. A restart resets them. */
 export interface Settings {
-  /** What a new brief's designer check offers; nothing when the designer suits. */
+  /** The routing result for new briefs, or null to keep the chosen designer. */
   routing: RoutingForm | null
   /** One round of questions for each entry. */
   questions: QuestionForm[]
   capabilities: Capabilities
   update: UpdateDecision
-  /** The next runtime is answered with the manifest before the current one. */
-  answerEarlierManifestOnce: boolean
+  /** The next runtime response carries the previous manifest. */
+  servePreviousManifestOnce: boolean
 }
 
 /** "numbered": in the text, with lettered options; "structured": in the payload. */
@@ -33,7 +33,7 @@ export interface UpdateDecision {
   file_size?: number
 }
 
-export function usualSettings(): Settings {
+export function defaultSettings(): Settings {
   return {
     routing: null,
     questions: ['numbered', 'structured'],
@@ -47,6 +47,6 @@ export function usualSettings(): Settings {
       concurrency_policy_version: 1,
     },
     update: { status: 'up_to_date' },
-    answerEarlierManifestOnce: false,
+    servePreviousManifestOnce: false,
   }
 }

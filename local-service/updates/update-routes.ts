@@ -1,5 +1,5 @@
+import { HttpError } from '../http/http-error'
 import { jsonBody } from '../http/read-body'
-import { Refusal } from '../http/refusal'
 import type { Route } from '../http/route'
 import type { Settings } from '../records/settings'
 
@@ -12,7 +12,7 @@ export function updateRoutes(settings: Settings): Route[] {
       pattern: '/api/desktop/updates/check',
       handle({ query }) {
         for (const name of ['current_version', 'platform', 'architecture', 'installation_id']) {
-          if (!query.get(name)) throw new Refusal(400, 'QUERY_INVALID', `${name} is missing.`)
+          if (!query.get(name)) throw new HttpError(400, 'QUERY_INVALID', `${name} is missing.`)
         }
         return { data: settings.update }
       },
@@ -23,7 +23,7 @@ export function updateRoutes(settings: Settings): Route[] {
       handle(request) {
         const { event_id: id, event_type: type } = jsonBody(request)
         if (!id || !EVENT_TYPES.includes(type as string)) {
-          throw new Refusal(400, 'EVENT_INVALID', 'Unknown update event.')
+          throw new HttpError(400, 'EVENT_INVALID', 'Unknown update event.')
         }
         return { data: { accepted: true } }
       },

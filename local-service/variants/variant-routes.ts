@@ -1,34 +1,34 @@
-import { notFound, Refusal } from '../http/refusal'
+import { HttpError, notFound } from '../http/http-error'
 import type { Route, ServiceRequest } from '../http/route'
 import type { ServiceContext } from '../records/service-context'
 import { readServiceTime } from '../records/service-time'
-import type { ReadVariantPicture, VariantPicture } from './variant-picture'
+import type { ReadVariantImage, VariantImage } from './variant-image'
 
-const KEPT_FOR_MS = 30 * 24 * 60 * 60_000
+const RETENTION_MS = 30 * 24 * 60 * 60_000
 
-export function variantRoutes(context: ServiceContext, readPicture: ReadVariantPicture): Route[] {
+export function variantRoutes(context: ServiceContext, readImage: ReadVariantImage): Route[] {
   return [
     {
       method: 'GET',
       pattern: '/api/variants/:id/image',
       async handle(request) {
-        const picture = keptPicture(context, request)
+        const image = unexpiredImage(context, request)
         const width = Number(request.query.get('width')) || undefined
-        return { headers: PNG_HEADERS, body: await readPicture(picture, width) }
+        return { headers: PNG_HEADERS, body: await readImage(image, width) }
       },
     },
     {
       method: 'GET',
       pattern: '/api/variants/:id/download',
       async handle(request) {
-        const picture = keptPicture(context, request)
-        const name = encodeURIComponent(`${picture.title}.png`)
+        const image = unexpiredImage(context, request)
+        const name = encodeURIComponent(`${image.title}.png`)
         return {
           headers: {
             ...PNG_HEADERS,
-            'Content-Disposition': `attachment; filename="${picture.id}.png"; filename*=UTF-8''${name}`,
+            'Content-Disposition': `attachment; filename="${image.id}.png"; filename*=UTF-8''${name}`,
           },
-          body: await readPicture(picture),
+          body: await readImage(image),
         }
       },
     },
@@ -37,17 +37,17 @@ export function variantRoutes(context: ServiceContext, readPicture: ReadVariantP
 
 const PNG_HEADERS = { 'Content-Type': 'image/png', 'Cache-Control': 'private, max-age=86400' }
 
-function keptPicture(
+function unexpiredImage(
   { records, now }: ServiceContext,
   { params, userId }: ServiceRequest,
-): VariantPicture {
-  const picture = records.pictures.get(params.id!)
-  if (picture?.ownerId !== userId) throw notFound('这张图片')
+): VariantImage {
+  const image = records.images.get(params.id!)
+  if (image?.ownerId !== userId) throw notFound('这张图片')
   const variant = records.projects
-    .get(picture.projectId)
-    ?.project.variants.find(({ id }) => id === picture.id)
-  if (variant && now().getTime() - readServiceTime(variant.created_at) > KEPT_FOR_MS) {
-    throw new Refusal(404, 'IMAGE_EXPIRED', '图片超过 30 天，已失效。')
+    .get(image.projectId)
+    ?.project.variants.find(({ id }) => id === image.id)
+  if (variant && now().getTime() - readServiceTime(variant.created_at) > RETENTION_MS) {
+    throw new HttpError(404, 'IMAGE_EXPIRED', '图片超过 30 天，已失效。')
   }
-  return picture
+  return image
 }

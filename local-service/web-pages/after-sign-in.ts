@@ -1,13 +1,13 @@
-const OWN = 'http://own.invalid'
+const SITE_ORIGIN = 'http://own.invalid'
 
 /**
- * Where to go after the sign-in: a page of this site, or of a development server on this machine.
- * Anything else could lead a signed-in user to a stranger's page.
+ * Restricts the post-sign-in redirect to this site or a local dev server, to prevent an open
+ * redirect.
  */
-export function pageAfterSignIn(wanted: string | null): string {
-  if (!wanted || !URL.canParse(wanted, OWN)) return '/'
-  const url = new URL(wanted, OWN)
-  if (url.origin === OWN) return url.pathname.replace(/^\/+/, '/') + url.search
+export function pageAfterSignIn(redirect: string | null): string {
+  if (!redirect || !URL.canParse(redirect, SITE_ORIGIN)) return '/'
+  const url = new URL(redirect, SITE_ORIGIN)
+  if (url.origin === SITE_ORIGIN) return url.pathname.replace(/^\/+/, '/') + url.search
   const isLocal = url.protocol === 'http:' && ['127.0.0.1', 'localhost'].includes(url.hostname)
   return isLocal ? url.href : '/'
 }

@@ -5,7 +5,7 @@ import type { Records } from '../records/records'
 import { html } from './html'
 import { page, seeOther } from './page'
 
-/** Hands the web sign-in over to the desktop client, through the link that the client has given. */
+/** Transfers the web sign-in to the desktop client through the client's deep link. */
 export function desktopSignInPage(records: Records): Route {
   return {
     method: 'GET',
@@ -39,7 +39,7 @@ export function desktopSignInPage(records: Records): Route {
   }
 }
 
-/** The client's own link with a token added; nothing for any other address. */
+/** Adds a token to the client's deep link. Returns undefined for any other URL. */
 export function linkWithToken(link: string | null, issue: () => string): string | undefined {
   if (!link || !URL.canParse(link)) return undefined
   const url = new URL(link)
@@ -47,6 +47,6 @@ export function linkWithToken(link: string | null, issue: () => string): string 
     return undefined
   }
   url.searchParams.set('token', issue())
-  // The command line puts the link between such marks.
+  // The page shows the link inside single quotes in a shell command.
   return url.href.replaceAll("'", '%27')
 }

@@ -1,6 +1,6 @@
 /**
- * Runs in the pages that the desktop client shows in a frame. There the client carries out their
- * API calls, because the frame has no session of its own; in a browser they go out directly.
+ * Runs in pages that the desktop client embeds. The frame has no session, so the client relays its
+ * API requests; in a browser they are sent directly.
  */
 export const EMBED_SCRIPT = `
 const token = new URLSearchParams(location.search).get('desktop_embed_token')
@@ -9,7 +9,7 @@ const RELAY_TIMEOUT_MS = 20000
 function callApi(method, path, { key, body } = {}) {
   const headers = { 'Content-Type': 'application/json', ...(key && { 'Idempotency-Key': key }) }
   const request = { path, method, headers, body: body && JSON.stringify(body) }
-  return token ? relay(request) : fetch(path, request).then((reply) => reply.json()).then(dataOf)
+  return token ? relay(request) : fetch(path, request).then((response) => response.json()).then(dataOf)
 }
 
 function dataOf({ data, error }) {
@@ -25,19 +25,19 @@ function relay(request) {
       reject(new Error('桌面端登录状态未响应，请重试。'))
     }, RELAY_TIMEOUT_MS)
     function receive({ source, data }) {
-      const isAnswer = source === parent && data?.type === 'orvanta.desktop.apiResponse' &&
+      const isResponse = source === parent && data?.type === 'orvanta.desktop.apiResponse' &&
         data.token === token && data.requestId === requestId
-      if (!isAnswer) return
+      if (!isResponse) return
       clearTimeout(timer)
       removeEventListener('message', receive)
       data.error ? reject(new Error(data.error.message)) : resolve(data.data)
     }
     addEventListener('message', receive)
-    tellClient({ type: 'orvanta.desktop.apiRequest', requestId, request })
+    postToClient({ type: 'orvanta.desktop.apiRequest', requestId, request })
   })
 }
 
-function tellClient(message) {
+function postToClient(message) {
   parent.postMessage({ ...message, token }, '*')
 }
 

@@ -37,7 +37,7 @@ export function embeddedPages(): Route[] {
           '图层编辑',
           html`<h1>图层编辑</h1>
           <p>上传一张图片，文字、主体和背景会分成图层，可以单独移动、改字和导出。</p>
-          <div class="pictures">
+          <div class="images">
             <figure><img src="${CASE_FOLDER}/source-original.jpg" alt="原图"><figcaption class="note">原图</figcaption></figure>
             <figure><img src="${CASE_FOLDER}/psd-background.webp" alt="分离出的背景"><figcaption class="note">背景</figcaption></figure>
             <figure><img src="${CASE_FOLDER}/psd-composite.webp" alt="图层合成"><figcaption class="note">图层合成</figcaption></figure>
@@ -61,7 +61,7 @@ callApi('GET', '/api/designers').then(({ items }) => {
     card.querySelector('span').textContent = designer.direction_label
     card.querySelector('p').textContent = designer.opening_message
     card.querySelector('button').onclick = () => token
-      ? tellClient({ type: 'orvanta.desktop.openAgent', designerId: designer.id })
+      ? postToClient({ type: 'orvanta.desktop.openAgent', designerId: designer.id })
       : show('请在桌面客户端里开始委托。')
     document.getElementById('designers').append(card)
   }
@@ -77,7 +77,7 @@ start.onclick = async () => {
   try {
     const { project } = await callApi('POST', '/api/v2/layer-projects', { key, body: {} })
     show('')
-    if (token) tellClient({ type: 'orvanta.desktop.openLayerEditorProject', projectId: project.id })
+    if (token) postToClient({ type: 'orvanta.desktop.openLayerEditorProject', projectId: project.id })
     else show('项目已创建，请在桌面客户端里打开。')
   } catch (error) {
     show(error.message)

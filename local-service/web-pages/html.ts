@@ -1,9 +1,9 @@
-/** Markup that may be put into a page as it is. */
+/** Trusted markup that needs no escaping. */
 export interface Html {
   readonly markup: string
 }
 
-/** Puts values into markup; everything that isn't markup itself is escaped. */
+/** A template tag that escapes every value that is not `Html`. */
 export function html(parts: TemplateStringsArray, ...values: unknown[]): Html {
   return { markup: parts.map((part, index) => part + markupOf(values[index])).join('') }
 }

@@ -1,4 +1,4 @@
-/** The service's pages wear the same paper, ink and one red as the client. */
+/** The service's pages use the client's palette. */
 export const PAGE_STYLE = `
 :root {
   --paper: #f8f7f3; --sheet: #fffefb; --wash: #efede6; --hair: #dfdcd3; --edge: #c6c3b9;
@@ -38,6 +38,6 @@ pre { padding: 12px; white-space: pre-wrap; word-break: break-all; background: v
 .card header { width: auto; margin: 0; padding: 0; gap: 12px; }
 .card img.avatar { width: 36px; height: 36px; border-radius: 999px; }
 .card p { margin: 0; min-height: 48px; }
-.pictures { display: grid; grid-template-columns: repeat(3, 1fr); gap: 16px; margin: 24px 0; }
-.pictures figure { margin: 0; } .pictures img { width: 100%; display: block; }
+.images { display: grid; grid-template-columns: repeat(3, 1fr); gap: 16px; margin: 24px 0; }
+.images figure { margin: 0; } .images img { width: 100%; display: block; }
 `

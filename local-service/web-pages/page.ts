@@ -1,5 +1,5 @@
-import type { ServiceAnswer } from '../http/route'
-import { lockup } from '../static-pictures/brand'
+import type { ServiceResponse } from '../http/route'
+import { lockup } from '../static-images/brand'
 import { type Html, html } from './html'
 import { PAGE_STYLE } from './page-style'
 
@@ -9,16 +9,16 @@ const BRAND = html`<a class="brand" href="/" aria-label="OrvantaAI">
 
 interface PageOptions {
   status?: number
-  /** A page for one task: no way elsewhere, one narrow column. */
+  /** A single-task page: one narrow column without navigation. */
   narrow?: boolean
-  /** Inside the desktop client the frame around the page has the brand and the ways. */
+  /** Omits the header, because the desktop client provides brand and navigation. */
   embedded?: boolean
 }
 
-export function page(title: string, content: Html, options: PageOptions = {}): ServiceAnswer {
+export function page(title: string, content: Html, options: PageOptions = {}): ServiceResponse {
   const { status = 200, narrow, embedded } = options
   const width = narrow && 'narrow'
-  const ways = html`<a href="/index">发现设计师</a><a href="/home/tools/layer-editor">图层编辑</a><a href="/settings">账号</a>`
+  const navigation = html`<a href="/index">发现设计师</a><a href="/home/tools/layer-editor">图层编辑</a><a href="/settings">账号</a>`
   const { markup } = html`<!doctype html>
 <html lang="zh-CN">
 <meta charset="utf-8">
@@ -26,7 +26,7 @@ export function page(title: string, content: Html, options: PageOptions = {}): S
 <link rel="icon" href="data:,">
 <title>${title} · OrvantaAI</title>
 <style>${{ markup: PAGE_STYLE }}</style>
-${!embedded && html`<header class="${width}">${BRAND}${!narrow && ways}</header>`}
+${!embedded && html`<header class="${width}">${BRAND}${!narrow && navigation}</header>`}
 <main class="${width}">${content}</main>
 </html>`
   return {
@@ -36,7 +36,7 @@ ${!embedded && html`<header class="${width}">${BRAND}${!narrow && ways}</header>
   }
 }
 
-export function seeOther(location: string, setCookie?: string): ServiceAnswer {
+export function seeOther(location: string, setCookie?: string): ServiceResponse {
   return {
     status: 303,
     headers: { Location: location, ...(setCookie && { 'Set-Cookie': setCookie }) },

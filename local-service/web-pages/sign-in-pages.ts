@@ -1,14 +1,14 @@
 import type { Account } from '../accounts/account'
 import { DEMO_LOGIN_NAME, DEMO_PASSWORD } from '../accounts/demo-account'
-import { hashPassword, isPassword } from '../accounts/password'
+import { hashPassword, verifyPassword } from '../accounts/password'
 import {
-  endedSessionCookieHeader,
   endSession,
+  expiredSessionCookieHeader,
   sessionCookieHeader,
   signedInAccount,
   startSession,
 } from '../accounts/sessions'
-import type { Route, ServiceAnswer, ServiceRequest } from '../http/route'
+import type { Route, ServiceRequest, ServiceResponse } from '../http/route'
 import { newId } from '../records/new-id'
 import type { Records } from '../records/records'
 import { pageAfterSignIn } from './after-sign-in'
@@ -32,7 +32,7 @@ export function signInPages(records: Records): Route[] {
       handle(request) {
         const form = new URLSearchParams(request.body.toString('utf8'))
         const account = accountNamed(records, form.get('name'))
-        if (!account || !isPassword(form.get('password') ?? '', account.passwordHash)) {
+        if (!account || !verifyPassword(form.get('password') ?? '', account.passwordHash)) {
           return signInForm(request, '账号或密码不对，请再试一次。')
         }
         return signIn(request, account)
@@ -67,12 +67,12 @@ export function signInPages(records: Records): Route[] {
       pattern: '/logout',
       handle({ headers }) {
         endSession(records, headers)
-        return seeOther('/login', endedSessionCookieHeader())
+        return seeOther('/login', expiredSessionCookieHeader())
       },
     },
   ]
 
-  function signIn({ query }: ServiceRequest, account: Account): ServiceAnswer {
+  function signIn({ query }: ServiceRequest, account: Account): ServiceResponse {
     const { cookieValue } = startSession(records, account.id)
     return seeOther(pageAfterSignIn(query.get('redirect')), sessionCookieHeader(cookieValue))
   }
@@ -82,7 +82,7 @@ function accountNamed(records: Records, name: string | null): Account | undefine
   return records.accounts.all().find(({ loginName }) => loginName === name?.trim())
 }
 
-function signInForm({ query }: ServiceRequest, error?: string): ServiceAnswer {
+function signInForm({ query }: ServiceRequest, error?: string): ServiceResponse {
   return page(
     '登录',
     html`<h1>登录</h1>
@@ -97,7 +97,7 @@ function signInForm({ query }: ServiceRequest, error?: string): ServiceAnswer {
   )
 }
 
-function registerForm({ query }: ServiceRequest, error?: string): ServiceAnswer {
+function registerForm({ query }: ServiceRequest, error?: string): ServiceResponse {
   return page(
     '注册',
     html`<h1>注册</h1>

@@ -21,28 +21,31 @@ async function exchange(token: string | null) {
   })
 }
 
-it('leads from the sign-in form back to the client, with a token that serves once', async () => {
+it('redirects from the sign-in form to the client with a single-use token', async () => {
   const link = 'orvanta://auth/login?redirect=%2Fagent%3Fproject_id%3D7&state=0a1b'
   const desktopPage = `/desktop-login?redirect=${encodeURIComponent(link)}`
   const form = (await visit(desktopPage)).headers.get('location')!
-  const refused = { method: 'POST', body: new URLSearchParams({ name: 'lin', password: 'x' }) }
-  expect((await visit(form, refused)).status).toBe(401)
+  const wrongPassword = {
+    method: 'POST',
+    body: new URLSearchParams({ name: 'lin', password: 'x' }),
+  }
+  expect((await visit(form, wrongPassword)).status).toBe(401)
 
   const body = new URLSearchParams({ name: 'lin', password: 'orvanta' })
   const signedIn = await visit(form, { method: 'POST', body })
   const cookie = signedIn.headers.get('set-cookie')!.split(';')[0]!
   const next = await visit(signedIn.headers.get('location')!, { headers: { cookie } })
-  const wayBack = /npm start -- '(.+?)'/.exec(await next.text())![1]!.replaceAll('&#38;', '&')
-  expect(wayBack).toContain(link)
+  const deepLink = /npm start -- '(.+?)'/.exec(await next.text())![1]!.replaceAll('&#38;', '&')
+  expect(deepLink).toContain(link)
 
-  const token = new URL(wayBack).searchParams.get('token')
+  const token = new URL(deepLink).searchParams.get('token')
   const session = (await exchange(token)).headers.get('set-cookie')!.split(';')[0]!
   const me = await fetch(`${service.apiUrl}/api/me`, { headers: { cookie: session } })
   expect(me.status).toBe(200)
   expect((await exchange(token)).status).toBe(401)
 
-  const stranger = `/desktop-login?redirect=${encodeURIComponent('https://elsewhere.example/')}`
-  expect((await visit(stranger, { headers: { cookie } })).status).toBe(400)
+  const foreignRedirect = `/desktop-login?redirect=${encodeURIComponent('https://elsewhere.example/')}`
+  expect((await visit(foreignRedirect, { headers: { cookie } })).status).toBe(400)
 })
 
 it.each([
@@ -52,6 +55,6 @@ it.each([
   ['/\\elsewhere.example/', '/'],
   ['http://own.invalid//elsewhere.example/', '/elsewhere.example/'],
   ['javascript:alert(1)', '/'],
-])('after a sign-in for %s goes to %s', (wanted, expected) => {
-  expect(pageAfterSignIn(wanted)).toBe(expected)
+])('redirect %s resolves to %s', (redirect, expected) => {
+  expect(pageAfterSignIn(redirect)).toBe(expected)
 })

@@ -1,11 +1,11 @@
+import { HttpError } from '../http/http-error'
 import { textField, textListField } from '../http/read-fields'
-import { Refusal } from '../http/refusal'
 import { applyImageSpec } from '../projects/freeze-manifest'
 import { readImageSpec } from '../projects/image-spec'
 import { newMessage } from '../projects/message'
 import type { ProjectRecord } from '../projects/project-record'
 import type { ServiceContext } from '../records/service-context'
-import { resumeIntake } from './new-job'
+import { resumeIntake } from './queue-job'
 
 export function answerQuestions(
   context: ServiceContext,
@@ -13,7 +13,7 @@ export function answerQuestions(
   body: Record<string, unknown>,
 ): void {
   const text = textField(body, 'answer')
-  if (!text) throw new Refusal(400, 'ANSWER_MISSING', '请先填写补充信息。')
+  if (!text) throw new HttpError(400, 'ANSWER_MISSING', '请先填写补充信息。')
   const assetIds = textListField(body, 'asset_ids')
   record.briefAssetIds.push(...assetIds)
   closeQuestions(context, record, body)
@@ -40,7 +40,7 @@ function closeQuestions(
   body: Record<string, unknown>,
 ): void {
   if (record.project.status !== 'waiting_clarification') {
-    throw new Refusal(409, 'NOT_WAITING', '这些问题已经处理过了。')
+    throw new HttpError(409, 'NOT_WAITING', '这些问题已经处理过了。')
   }
   applyImageSpec(records, record, readImageSpec(body))
   resumeIntake(record)

@@ -11,7 +11,7 @@ interface Question {
   options: string[]
 }
 
-/** The first round is about use and look, the second about what the picture says. */
+/** The first round is about use and look, the second about what the image says. */
 const ROUNDS: readonly Question[][] = [
   [
     {

@@ -1,11 +1,11 @@
+import { HttpError } from '../http/http-error'
 import { textField } from '../http/read-fields'
-import { Refusal } from '../http/refusal'
 import { designerImageSpec } from '../projects/image-spec'
 import type { ProjectRecord } from '../projects/project-record'
 import type { ServiceContext } from '../records/service-context'
-import { resumeIntake } from './new-job'
+import { resumeIntake } from './queue-job'
 
-/** The user's answer to the offered designers: one of them, the current one, or no proposals at all. */
+/** Applies the user's choice: a recommended designer, the current one, or direct generation. */
 export function chooseDesigner(
   { designers }: ServiceContext,
   record: ProjectRecord,
@@ -13,14 +13,15 @@ export function chooseDesigner(
 ): void {
   const { job, project, intake } = record
   if (job?.status !== 'waiting_input' || job.waitReason !== 'designer_selection') {
-    throw new Refusal(409, 'NOT_WAITING', '这个项目已经不需要选择设计师。')
+    throw new HttpError(409, 'NOT_WAITING', '这个项目已经不需要选择设计师。')
   }
   const designer = designers.find(({ id }) => id === body.designer_id)
-  if (!designer) throw new Refusal(400, 'DESIGNER_UNKNOWN', '这位设计师暂时无法接单，请重新选择。')
+  if (!designer)
+    throw new HttpError(400, 'DESIGNER_UNKNOWN', '这位设计师暂时无法接单，请重新选择。')
 
   const token = textField(body, 'direct_generation_token')
   if (token && token !== job.routing?.direct_generation_token) {
-    throw new Refusal(409, 'DIRECT_TOKEN_INVALID', '需求评估已更新，请重新匹配设计师。')
+    throw new HttpError(409, 'DIRECT_TOKEN_INVALID', '需求评估已更新，请重新匹配设计师。')
   }
   if (token) intake.direct = 'ready'
   else if (body.manual_direct_generation === true) intake.direct = 'manual'

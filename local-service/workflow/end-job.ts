@@ -1,4 +1,4 @@
-import { Refusal } from '../http/refusal'
+import { HttpError } from '../http/http-error'
 import { applyImageSpec } from '../projects/freeze-manifest'
 import { readImageSpec } from '../projects/image-spec'
 import { isActive, type Job } from '../projects/job'
@@ -32,28 +32,28 @@ const ENDINGS = {
 export type JobEnding = keyof typeof ENDINGS
 
 export function endJob({ job, project }: ProjectRecord, ending: JobEnding): void {
-  if (!isActive(job)) throw new Refusal(409, 'JOB_ENDED', '任务已经结束。')
+  if (!isActive(job)) throw new HttpError(409, 'JOB_ENDED', '任务已经结束。')
   Object.assign(job, ENDINGS[ending])
-  // What was delivered before stays delivered; a cancelled start can be made again.
+  // A delivered project stays delivered, and a canceled generation can be started again.
   project.status =
     job.status === 'canceled' || job.statusBefore === 'delivered' ? job.statusBefore : 'failed'
 }
 
 export function cancelJob(record: ProjectRecord): void {
   if (record.job?.status !== 'queued') {
-    throw new Refusal(409, 'NOT_CANCELABLE', '任务已经开始执行，无法取消。')
+    throw new HttpError(409, 'NOT_CANCELABLE', '任务已经开始执行，无法取消。')
   }
   endJob(record, 'canceled')
 }
 
-/** Queues an ended job again; the images that it has finished stay. */
+/** Requeues an ended job, keeping its finished images. */
 export function retryJob(
   { records, now }: ServiceContext,
   record: ProjectRecord,
   body: Record<string, unknown>,
 ): void {
   const { job, project } = record
-  if (!job?.retryable) throw new Refusal(409, 'NOT_RETRYABLE', '这个任务不能重试。')
+  if (!job?.retryable) throw new HttpError(409, 'NOT_RETRYABLE', '这个任务不能重试。')
   applyImageSpec(records, record, readImageSpec(body))
   job.status = 'queued'
   job.retryable = false

@@ -1,12 +1,12 @@
-import { Refusal } from '../http/refusal'
+import { HttpError } from '../http/http-error'
 import { applyImageSpec, checkManifest } from '../projects/freeze-manifest'
 import { readImageSpec } from '../projects/image-spec'
 import type { PlannedImage } from '../projects/job'
 import type { Direction, ImagePlan } from '../projects/project'
 import type { ProjectRecord } from '../projects/project-record'
 import type { ServiceContext } from '../records/service-context'
-import { queueJob } from './new-job'
 import { numbersTo } from './propose-directions'
+import { queueJob } from './queue-job'
 
 /** Queues the first images of the confirmed direction. */
 export function generateImages(
@@ -16,9 +16,9 @@ export function generateImages(
 ): void {
   const { project } = record
   const direction = project.directions.find(({ id }) => id === project.selected_direction_id)
-  if (!direction) throw new Refusal(409, 'DIRECTION_MISSING', '请先确认创意方向。')
+  if (!direction) throw new HttpError(409, 'DIRECTION_MISSING', '请先确认创意方向。')
   if (project.status !== 'ready_to_generate' && project.status !== 'failed') {
-    throw new Refusal(409, 'ALREADY_GENERATED', '当前项目已经生成过候选图。')
+    throw new HttpError(409, 'ALREADY_GENERATED', '当前项目已经生成过候选图。')
   }
   checkManifest(record, body.expected_manifest_sha256)
   applyImageSpec(context.records, record, readImageSpec(body))

@@ -1,4 +1,4 @@
-import type { PictureRecipe } from '../picture'
+import type { ImageRecipe } from '../images/image-recipe'
 import { plannedSize } from '../projects/image-spec'
 import type { Job, PlannedImage } from '../projects/job'
 import type { Variant } from '../projects/project'
@@ -11,7 +11,7 @@ import { posterPlan } from './poster-plans'
 
 const THUMBNAIL_WIDTH = 360
 
-/** Adds the next image of the job to the project; it waits for its settlement. */
+/** Adds the job's next image to the project, still unsettled. */
 export function makeNextImage(context: ServiceContext, record: ProjectRecord, job: Job): void {
   const planned = job.images[job.finishedImages]!
   const { project } = record
@@ -19,7 +19,7 @@ export function makeNextImage(context: ServiceContext, record: ProjectRecord, jo
   const sameImage = project.variants.filter(
     (variant) => variant.direction_image_index === planned.planIndex,
   )
-  context.records.pictures.put({
+  context.records.images.put({
     id,
     ownerId: record.ownerId,
     projectId: record.id,
@@ -50,7 +50,7 @@ export function makeNextImage(context: ServiceContext, record: ProjectRecord, jo
   job.finishedImages += 1
 }
 
-/** Hands over the job's images: from now on they can be revised, edited and downloaded. */
+/** Settles the job's images, so that they can be revised, edited and downloaded. */
 export function deliverImages(
   _context: ServiceContext,
   { project }: ProjectRecord,
@@ -68,13 +68,13 @@ function recipeOf(
   { project }: ProjectRecord,
   { planIndex, prompt, sourceVariantId }: PlannedImage,
   earlierVersions: number,
-): PictureRecipe {
-  const source = sourceVariantId ? records.pictures.get(sourceVariantId)?.recipe : undefined
+): ImageRecipe {
+  const source = sourceVariantId ? records.images.get(sourceVariantId)?.recipe : undefined
   return {
     ...plannedSize(project),
     poster: source?.poster ?? posterPlan(planIndex).poster,
     headline: quotedHeadline(prompt) || source?.headline || '',
-    // A fifth image repeats the first poster and takes other colours, as a new version does.
+    // The fifth image reuses the first poster with the next palette.
     version: 1 + earlierVersions + Math.floor((planIndex - 1) / 4),
   }
 }

@@ -1,10 +1,10 @@
-import type { PosterName } from '../picture'
+import type { PosterName } from '../images/image-recipe'
 
 interface PosterPlan {
   poster: PosterName
   title: string
   purpose: string
-  /** Stands on the poster when the brief is about the same subject. */
+  /** The headline used when the brief is about persimmons. */
   slogan: string
   describe(headline: string): string
 }

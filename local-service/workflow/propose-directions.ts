@@ -1,5 +1,5 @@
 import { freezeManifest } from '../projects/freeze-manifest'
-import { plannedSize, sizeText } from '../projects/image-spec'
+import { formatSize, plannedSize } from '../projects/image-spec'
 import { newMessage } from '../projects/message'
 import type { Direction, ImagePlan } from '../projects/project'
 import type { ProjectRecord } from '../projects/project-record'
@@ -9,13 +9,13 @@ import { serviceTime } from '../records/service-time'
 import { headlineOfBrief } from './headline'
 import { posterPlan } from './poster-plans'
 
-const USUAL_IMAGE_COUNT = 4
+const DEFAULT_IMAGE_COUNT = 4
 
 /** Ends the intake with a direction whose prompts the user can edit and generate. */
 export function proposeDirections(context: ServiceContext, record: ProjectRecord): void {
   const { project, intake } = record
   const count =
-    project.target_image_count === 'auto' ? USUAL_IMAGE_COUNT : project.target_image_count
+    project.target_image_count === 'auto' ? DEFAULT_IMAGE_COUNT : project.target_image_count
   project.directions = [
     intake.direct ? directDirection(context, record, count) : proposal(context, record, count),
   ]
@@ -30,7 +30,7 @@ export function proposeDirections(context: ServiceContext, record: ProjectRecord
 function proposal(context: ServiceContext, record: ProjectRecord, count: number): Direction {
   const { brief, project } = record
   const headline = headlineOfBrief(brief)
-  const size = sizeText(plannedSize(project))
+  const size = formatSize(plannedSize(project))
   const aboutPersimmons = brief.includes('柿')
   return {
     id: newId('direction'),
@@ -55,7 +55,7 @@ function proposal(context: ServiceContext, record: ProjectRecord, count: number)
   }
 }
 
-/** The user's own words are the prompt: one plan, whatever the number of images. */
+/** Uses the brief as the prompt: one plan for any number of images. */
 function directDirection(context: ServiceContext, record: ProjectRecord, count: number): Direction {
   const { brief, project, intake } = record
   const isAuto = project.target_image_count === 'auto'
@@ -87,7 +87,7 @@ function directDirection(context: ServiceContext, record: ProjectRecord, count: 
           : count > 1
             ? 'direct_batch'
             : 'direct_single',
-        size: sizeText(plannedSize(project)),
+        size: formatSize(plannedSize(project)),
       },
     ],
     created_at: serviceTime(context.now()),

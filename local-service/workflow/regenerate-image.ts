@@ -1,14 +1,14 @@
+import { HttpError, notFound } from '../http/http-error'
 import { textField } from '../http/read-fields'
-import { notFound, Refusal } from '../http/refusal'
 import { applyImageSpec, checkManifest, freezeManifest } from '../projects/freeze-manifest'
 import { readImageSpec } from '../projects/image-spec'
 import type { ProjectRecord } from '../projects/project-record'
 import { newId } from '../records/new-id'
 import type { ServiceContext } from '../records/service-context'
-import { queueJob } from './new-job'
 import { numbersTo } from './propose-directions'
+import { queueJob } from './queue-job'
 
-/** Makes a delivered image anew from a changed prompt; the delivered ones stay. */
+/** Regenerates a delivered image from an edited prompt, keeping earlier versions. */
 export function regenerateImage(
   context: ServiceContext,
   record: ProjectRecord,
@@ -20,9 +20,9 @@ export function regenerateImage(
   const plan = direction?.image_plans.find(({ index }) => index === target.planIndex)
   const prompt = textField(body, 'image_prompt')
   if (!direction || !plan) throw notFound('这条图片方案')
-  if (!prompt) throw new Refusal(400, 'PROMPT_MISSING', '图生图提示词不能为空。')
+  if (!prompt) throw new HttpError(400, 'PROMPT_MISSING', '图生图提示词不能为空。')
   if (project.status !== 'delivered') {
-    throw new Refusal(409, 'NOT_DELIVERED', '作品交付后才能重新生成。')
+    throw new HttpError(409, 'NOT_DELIVERED', '作品交付后才能重新生成。')
   }
   checkManifest(record, body.expected_manifest_sha256)
 

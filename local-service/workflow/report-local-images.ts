@@ -1,5 +1,5 @@
+import { HttpError } from '../http/http-error'
 import { textField, textListField } from '../http/read-fields'
-import { Refusal } from '../http/refusal'
 import { checkManifest } from '../projects/freeze-manifest'
 import { newMessage } from '../projects/message'
 import type { ProjectRecord } from '../projects/project-record'
@@ -7,7 +7,7 @@ import type { ServiceContext } from '../records/service-context'
 
 const TYPE = 'desktop_local_generation_complete'
 
-/** Notes that the images were made on the user's machine, which ends the commission too. */
+/** Records that the images were generated on the user's machine, which delivers the project. */
 export function reportLocalImages(
   { now }: ServiceContext,
   record: ProjectRecord,
@@ -16,7 +16,7 @@ export function reportLocalImages(
   const { project } = record
   const count = Number(body.local_image_count)
   if (!Number.isInteger(count) || count < 1) {
-    throw new Refusal(400, 'IMAGE_COUNT_INVALID', '本机图片数量无效。')
+    throw new HttpError(400, 'IMAGE_COUNT_INVALID', '本机图片数量无效。')
   }
   if (body.expected_manifest_sha256 !== undefined) {
     checkManifest(record, body.expected_manifest_sha256)
@@ -33,7 +33,7 @@ export function reportLocalImages(
   project.messages.push(
     newMessage(now(), 'designer', TYPE, '图片已在桌面端生成。', { assetIds, payload }),
   )
-  // One image may be synchronised for the layer editor while others are still being made.
-  const isWhole = newIds.length === 0 || count >= (project.resolved_target_image_count ?? 1)
-  if (isWhole) project.status = 'delivered'
+  // A single image may be uploaded for the layer editor while others are still generating.
+  const isComplete = newIds.length === 0 || count >= (project.resolved_target_image_count ?? 1)
+  if (isComplete) project.status = 'delivered'
 }

@@ -1,6 +1,6 @@
 import { isImage } from '../assets/asset'
+import { HttpError } from '../http/http-error'
 import { textField, textListField } from '../http/read-fields'
-import { Refusal } from '../http/refusal'
 import { designerImageSpec, readImageSpec } from '../projects/image-spec'
 import { newMessage } from '../projects/message'
 import { newProject } from '../projects/new-project'
@@ -8,9 +8,9 @@ import type { ProjectRecord } from '../projects/project-record'
 import { readImageCount } from '../projects/read-image-count'
 import type { ServiceContext } from '../records/service-context'
 import { headlineOfBrief } from './headline'
-import { queueJob } from './new-job'
+import { queueJob } from './queue-job'
 
-/** Makes a project of a brief and queues its intake. */
+/** Creates a project from a brief and queues its intake. */
 export function startFromBrief(
   context: ServiceContext,
   ownerId: string,
@@ -24,13 +24,14 @@ export function startFromBrief(
     .map((id) => records.assets.get(id))
     .filter((asset) => asset?.ownerId === ownerId)
     .filter((asset) => asset !== undefined)
-  if (!brief) throw new Refusal(400, 'BRIEF_MISSING', '请先写下你的设计需求。')
-  if (!designer) throw new Refusal(400, 'DESIGNER_UNKNOWN', '这位设计师暂时无法接单，请重新选择。')
+  if (!brief) throw new HttpError(400, 'BRIEF_MISSING', '请先写下你的设计需求。')
+  if (!designer)
+    throw new HttpError(400, 'DESIGNER_UNKNOWN', '这位设计师暂时无法接单，请重新选择。')
   if (assets.length !== assetIds.length) {
-    throw new Refusal(400, 'ASSET_UNKNOWN', '有素材已失效，请重新上传。')
+    throw new HttpError(400, 'ASSET_UNKNOWN', '有素材已失效，请重新上传。')
   }
   if (designer.requires_image_asset && !assets.some(isImage)) {
-    throw new Refusal(400, 'IMAGE_ASSET_REQUIRED', '请您提供必要的图片作为参考。')
+    throw new HttpError(400, 'IMAGE_ASSET_REQUIRED', '请您提供必要的图片作为参考。')
   }
 
   const designersSpec =

@@ -1,5 +1,5 @@
 import { evaluateRouting } from '../designers/routing'
-import { Refusal } from '../http/refusal'
+import { HttpError } from '../http/http-error'
 import { isActive, type Job, type WorkflowName } from '../projects/job'
 import type { ProjectRecord } from '../projects/project-record'
 import type { ServiceContext } from '../records/service-context'
@@ -10,33 +10,33 @@ import { proposeDirections } from './propose-directions'
 
 type Step = (context: ServiceContext, record: ProjectRecord, job: Job) => void
 
-/** What a job does next, by the place where it stands. */
+/** Each workflow's steps, keyed by the job's current node. */
 const STEPS: Record<WorkflowName, Record<string, Step>> = {
   project_intake_v2: {
     queued: goTo('parse_brief'),
-    parse_brief: askOrGoOn,
-    direction_generate_llm: inTurn(proposeDirections, succeed),
+    parse_brief: askOrContinue,
+    direction_generate_llm: sequence(proposeDirections, succeed),
   },
   generation_v2: {
     queued: goTo('generate_images'),
-    generate_images: inTurn(makeNextImage, whenAllAreMade(goTo('deliver'))),
+    generate_images: sequence(makeNextImage, whenAllGenerated(goTo('deliver'))),
     deliver: deliverImages,
   },
   revision_v2: {
     queued: goTo('revise'),
-    revise: inTurn(makeNextImage, whenAllAreMade(deliverImages)),
+    revise: sequence(makeNextImage, whenAllGenerated(deliverImages)),
   },
   prompt_regeneration_v2: {
     queued: goTo('generate_images'),
-    generate_images: inTurn(makeNextImage, whenAllAreMade(deliverImages)),
+    generate_images: sequence(makeNextImage, whenAllGenerated(deliverImages)),
   },
 }
 
-/** Moves the project's job on by one step. */
+/** Advances the project's job by one step. */
 export function stepWorkflow(context: ServiceContext, record: ProjectRecord): void {
   const { job } = record
   if (!isActive(job)) {
-    throw new Refusal(409, 'NOTHING_TO_STEP', `Project ${record.id} has no running job.`)
+    throw new HttpError(409, 'NOTHING_TO_STEP', `Project ${record.id} has no running job.`)
   }
   STEPS[job.workflow][job.status === 'queued' ? 'queued' : job.node]!(context, record, job)
   record.project.updated_at = serviceTime(context.now())
@@ -50,13 +50,13 @@ function goTo(node: string): Step {
   }
 }
 
-function inTurn(...steps: Step[]): Step {
+function sequence(...steps: Step[]): Step {
   return (...work) => {
     for (const step of steps) step(...work)
   }
 }
 
-function whenAllAreMade(step: Step): Step {
+function whenAllGenerated(step: Step): Step {
   return (context, record, job) => {
     if (job.finishedImages === job.images.length) step(context, record, job)
   }
@@ -67,7 +67,7 @@ function succeed(_context: ServiceContext, _record: ProjectRecord, job: Job): vo
 }
 
 /** The user may have to choose a designer or answer questions before there are proposals. */
-function askOrGoOn(context: ServiceContext, record: ProjectRecord, job: Job): void {
+function askOrContinue(context: ServiceContext, record: ProjectRecord, job: Job): void {
   const { routing, questions } = context.settings
   const { designerChosen, questionRounds, questionsSkipped, direct } = record.intake
   const questionForm = questions[questionRounds]

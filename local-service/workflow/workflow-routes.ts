@@ -1,5 +1,5 @@
+import { notFound } from '../http/http-error'
 import { jsonBody } from '../http/read-body'
-import { notFound } from '../http/refusal'
 import type { Route, ServiceRequest } from '../http/route'
 import type { LayerService } from '../layers/layer-routes'
 import { ownProject } from '../projects/own-project'
@@ -22,7 +22,7 @@ type Change = (
   params: Readonly<Record<string, string>>,
 ) => void
 
-/** The calls that start a workflow or let it go on; each answers with the runtime. */
+/** The endpoints that start or continue a workflow. Each responds with the runtime. */
 export function workflowRoutes(
   context: ServiceContext,
   { cancelSeparation }: Pick<LayerService, 'cancelSeparation'>,
@@ -38,7 +38,7 @@ export function workflowRoutes(
       '这张图片',
     )
 
-  const cancelOwnJob = changing('/api/v2/jobs/:id/cancel', ofJob, cancelJob)
+  const cancelOwnJob = mutationRoute('/api/v2/jobs/:id/cancel', ofJob, cancelJob)
 
   return [
     {
@@ -53,25 +53,25 @@ export function workflowRoutes(
         data: runtimeOf(startFromBrief(context, request.userId, jsonBody(request)), context),
       }),
     },
-    changing('/api/v2/projects/:id/designer-selection', ofProject, (record, body) =>
+    mutationRoute('/api/v2/projects/:id/designer-selection', ofProject, (record, body) =>
       chooseDesigner(context, record, body),
     ),
-    changing('/api/v2/projects/:id/clarification/answer', ofProject, (record, body) =>
+    mutationRoute('/api/v2/projects/:id/clarification/answer', ofProject, (record, body) =>
       answerQuestions(context, record, body),
     ),
-    changing('/api/v2/projects/:id/clarification/skip', ofProject, (record, body) =>
+    mutationRoute('/api/v2/projects/:id/clarification/skip', ofProject, (record, body) =>
       skipQuestions(context, record, body),
     ),
-    changing('/api/v2/projects/:id/generate', ofProject, (record, body) =>
+    mutationRoute('/api/v2/projects/:id/generate', ofProject, (record, body) =>
       generateImages(context, record, body),
     ),
-    changing(
+    mutationRoute(
       '/api/v2/projects/:id/directions/:directionId/image-plans/:planIndex/regenerate',
       ofProject,
       (record, body, { directionId = '', planIndex }) =>
         regenerateImage(context, record, { directionId, planIndex: Number(planIndex) }, body),
     ),
-    changing('/api/v2/variants/:id/revise', ofVariant, (record, body, { id = '' }) =>
+    mutationRoute('/api/v2/variants/:id/revise', ofVariant, (record, body, { id = '' }) =>
       reviseImage(context, record, id, body),
     ),
     {
@@ -81,19 +81,21 @@ export function workflowRoutes(
         return separation ? { data: separation } : cancelOwnJob.handle(request)
       },
     },
-    changing('/api/v2/jobs/:id/retry', ofJob, (record, body) => retryJob(context, record, body)),
+    mutationRoute('/api/v2/jobs/:id/retry', ofJob, (record, body) =>
+      retryJob(context, record, body),
+    ),
     {
       method: 'POST',
       pattern: '/api/projects/:id/local-generation/complete',
       handle(request) {
         const record = structuredClone(ofProject(request))
         reportLocalImages(context, record, jsonBody(request))
-        return { data: { project: publicProject(keep(record), context) } }
+        return { data: { project: publicProject(save(record), context) } }
       },
     },
   ]
 
-  function changing(
+  function mutationRoute(
     pattern: string,
     find: (request: ServiceRequest) => ProjectRecord,
     change: Change,
@@ -102,25 +104,25 @@ export function workflowRoutes(
       method: 'POST',
       pattern,
       handle(request) {
-        // A copy: a change that is refused half-way leaves nothing behind.
+        // Work on a copy, so that a rejected change leaves no partial state.
         const record = structuredClone(find(request))
         change(record, jsonBody(request), request.params)
-        return { data: runtimeOf(keep(record), context) }
+        return { data: runtimeOf(save(record), context) }
       },
     }
   }
 
-  function keep(record: ProjectRecord): ProjectRecord {
+  function save(record: ProjectRecord): ProjectRecord {
     record.project.updated_at = serviceTime(context.now())
     return records.projects.put(record)
   }
 
   function ownRecord(
     { userId }: ServiceRequest,
-    isMeant: (record: ProjectRecord) => boolean,
+    matches: (record: ProjectRecord) => boolean,
     what: string,
   ): ProjectRecord {
-    const record = records.projects.all().find((one) => one.ownerId === userId && isMeant(one))
+    const record = records.projects.all().find((one) => one.ownerId === userId && matches(one))
     if (!record) throw notFound(what)
     return record
   }
@@ -128,10 +130,10 @@ export function workflowRoutes(
 
 function currentRuntime(context: ServiceContext, record: ProjectRecord) {
   const runtime = runtimeOf(record, context)
-  if (!context.settings.answerEarlierManifestOnce || !record.earlierManifest) return runtime
-  context.settings.answerEarlierManifestOnce = false
+  if (!context.settings.servePreviousManifestOnce || !record.previousManifest) return runtime
+  context.settings.servePreviousManifestOnce = false
   return {
     ...runtime,
-    project: { ...runtime.project, generation_manifest: record.earlierManifest },
+    project: { ...runtime.project, generation_manifest: record.previousManifest },
   }
 }

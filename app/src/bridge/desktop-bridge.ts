@@ -13,7 +13,7 @@ declare const runtimePage: PageBridge
 
 function invoke<Channel extends InvokeChannel>(channel: Channel): Invoke<Channel> {
   return (...args) =>
-    runtimePage.invoke(channel, ...args) as Promise<InvokeChannels[Channel]['reply']>
+    runtimePage.invoke(channel, ...args) as Promise<InvokeChannels[Channel]['result']>
 }
 
 function listen<Channel extends keyof PushChannels>(

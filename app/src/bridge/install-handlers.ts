@@ -9,7 +9,7 @@ type MaybePromise<Value> = Value | Promise<Value>
 export type ChannelHandlers = {
   [Channel in InvokeChannel]: (
     ...args: InvokeChannels[Channel]['args']
-  ) => MaybePromise<InvokeChannels[Channel]['reply']>
+  ) => MaybePromise<InvokeChannels[Channel]['result']>
 }
 
 export function installHandlers(

@@ -25,7 +25,7 @@ export interface LocalImagesDeps {
 type JobActions = {
   [Verb in LocalImageJobVerb]: (
     input: LocalImageJobAction[Verb]['input'],
-  ) => Promise<LocalImageJobAction[Verb]['reply']>
+  ) => Promise<LocalImageJobAction[Verb]['result']>
 }
 
 const REFRESH_INTERVAL_MS = 60_000

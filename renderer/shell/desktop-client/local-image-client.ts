@@ -17,7 +17,7 @@ import {
 
 const JOB_POLL_MS = 1000
 
-type JobList = LocalImageJobAction['list']['reply']
+type JobList = LocalImageJobAction['list']['result']
 type JobVerb = 'get' | 'cancel' | 'resume' | 'retry'
 
 /** The queue of images that the user's own models make, and the pictures saved on this machine. */

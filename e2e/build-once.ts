@@ -1,8 +1,0 @@
-import { execFileSync } from 'node:child_process'
-import { resolve } from 'node:path'
-
-/** The tests drive the built application. */
-export default function buildOnce(): void {
-  const script = resolve(import.meta.dirname, '../scripts/build.mjs')
-  execFileSync(process.execPath, [script], { stdio: 'inherit' })
-}

@@ -1,0 +1,264 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { FontManifest, LayerFont } from '../../contract/layer-editor'
+import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
+
+const DOCUMENTS = '/api/v2/layer-documents'
+const DOCUMENT = '/api/v2/layer-documents/:id'
+const PICTURE = '/api/v2/layer-assets/:id/content'
+
+let running: ApplicationWithService
+let page: Page
+let projectId: string
+
+beforeAll(async () => {
+  running = await launchWithService()
+  page = running.application.page
+})
+afterAll(() => running?.close())
+
+beforeEach(async () => {
+  const { control } = running.service
+  projectId = control.seedProject({ state: 'delivered' }).project!.id
+  control.clearRequests()
+  await openProject()
+})
+
+async function openProject(): Promise<void> {
+  await page.goto(new URL(`/agent?project_id=${projectId}`, page.url()).href)
+  await editButton().waitFor()
+}
+
+const editButton = () => page.getByRole('button', { name: '图层编辑' })
+const layer = (action: '隐藏' | '显示', name = '文字图层') =>
+  page.getByRole('button', { name: `${action}“${name}”` })
+const resize = (width: number) => page.setViewportSize({ width, height: 900 })
+
+async function openEditor(): Promise<void> {
+  await editButton().dblclick()
+  await layer('隐藏').waitFor()
+}
+
+function received(method: string, path: string) {
+  return running.service.control.requests({ method, path })
+}
+
+test('a delivered picture opens in its one document; Back leads to the project', async () => {
+  for (const message of ['服务繁忙。', '仍然繁忙。']) {
+    running.service.control.failNext({ method: 'POST', path: DOCUMENTS, status: 500, message })
+  }
+  await editButton().click()
+  await page.getByRole('alert').getByText('服务繁忙。').waitFor()
+  await page.getByRole('button', { name: '重试' }).click()
+  await page.getByRole('alert').getByText('仍然繁忙。').waitFor()
+  await page.getByRole('button', { name: '返回', exact: true }).click()
+
+  await openEditor()
+  const keys = received('POST', DOCUMENTS).map(({ headers }) => headers['idempotency-key'])
+  expect(keys).toEqual([expect.stringMatching(/^layer-entry:[0-9a-f-]{36}$/), keys[0], keys[0]])
+  expect(received('GET', DOCUMENT)).toHaveLength(0)
+
+  await page.reload()
+  await layer('隐藏').waitFor()
+  expect(received('GET', DOCUMENT)).toHaveLength(1)
+  await page.goBack()
+  await editButton().waitFor()
+  expect(page.url()).toContain(`/agent?project_id=${projectId}`)
+})
+
+test('an editor that is left while it loads opens no picture; a later one closes its own', async () => {
+  const pictures = await page.evaluateHandle(() => {
+    const { createObjectURL, revokeObjectURL } = URL
+    const counts = { opened: 0, closed: 0 }
+    URL.createObjectURL = (picture) => {
+      counts.opened += 1
+      return createObjectURL(picture)
+    }
+    URL.revokeObjectURL = (url) => {
+      counts.closed += 1
+      revokeObjectURL(url)
+    }
+    return counts
+  })
+  const release = running.service.control.holdNext({ path: PICTURE })
+  await editButton().click()
+  await page.getByText('正在加载图片与字体目录…').waitFor()
+  await page.getByRole('button', { name: '返回', exact: true }).click()
+  await editButton().waitFor()
+  release()
+
+  await openEditor()
+  expect(await pictures.jsonValue()).toEqual({ opened: 1, closed: 0 })
+  await page.getByRole('button', { name: '返回项目' }).click()
+  await editButton().waitFor()
+  expect(await pictures.jsonValue()).toEqual({ opened: 1, closed: 1 })
+})
+
+test('a narrow window shows the document, and a wide one the editor with all edits', async () => {
+  await openEditor()
+  const release = running.service.control.holdNext({ method: 'PATCH', path: DOCUMENT })
+  await layer('隐藏').click()
+  await layer('隐藏', '用户图层').click()
+  await resize(767)
+  await page.getByText('正在载入图层文档…').waitFor()
+  release()
+  await page.getByText('当前状态：ready').waitFor()
+
+  await resize(1440)
+  await layer('显示', '用户图层').waitFor()
+  await layer('显示').click()
+  await expect.poll(() => received('PATCH', DOCUMENT).length).toBe(3)
+  expect(await page.getByRole('alert').count()).toBe(0)
+})
+
+test('a picture that is left and opened again has the edits of the last moment', async () => {
+  await openEditor()
+  const saves = { method: 'PATCH', path: DOCUMENT }
+  const releases = [saves, saves].map(running.service.control.holdNext)
+  await layer('隐藏').click()
+  await layer('隐藏', '用户图层').click()
+  await page.getByRole('button', { name: '返回项目' }).click()
+  await editButton().waitFor()
+  releases[0]!()
+  await expect.poll(() => received('PATCH', DOCUMENT).length).toBe(2)
+
+  await editButton().click()
+  await page.getByText('正在准备图层文档…').waitFor()
+  releases[1]!()
+  await layer('显示', '用户图层').waitFor()
+})
+
+test('a page that the browser brings back or does not let go runs an editor again', async () => {
+  await openEditor()
+  await page.goto(new URL('/models', page.url()).href)
+  await page.evaluate(() => void setTimeout(() => history.back()))
+  await layer('隐藏').click()
+  await layer('显示').waitFor()
+
+  await page.evaluate(() => void setTimeout(() => location.assign('https://elsewhere.example/')))
+  await layer('显示').waitFor({ state: 'detached' })
+  await layer('显示').click()
+  await layer('隐藏').waitFor()
+})
+
+test('a network that goes and comes leaves the editor as it is', async () => {
+  await openEditor()
+  const editor = await page.locator('.layer-editor-canvas').elementHandle()
+  running.service.control.clearRequests()
+  await page.context().setOffline(true)
+  await page.context().setOffline(false)
+  await layer('隐藏').click()
+  await expect.poll(() => received('PATCH', DOCUMENT).length).toBe(1)
+  expect(await editor?.evaluate((element) => element.isConnected)).toBe(true)
+  expect(received('GET', DOCUMENT)).toHaveLength(0)
+})
+
+test('a picture made on this machine reaches the service once', async () => {
+  const source = await page.evaluate(
+    async ([baseUrl, projectId]) => {
+      const { models, images } = window.orvantaDesktop!
+      const model = { name: '工作室', baseUrl, modelId: 'poster-image-1', enabled: true }
+      const { id: profileId } = await models.saveImageModelProfile(model)
+      const { items } = await images.generateLocal({ projectId, profileId, prompts: ['礼盒'] })
+      return items[0]!.id
+    },
+    [running.service.apiUrl, projectId] as const,
+  )
+  for (const entry of ['first', 'second']) {
+    const query = new URLSearchParams({ kind: 'local', source, project: projectId, entry })
+    await page.goto(new URL(`/agent/layer-editor/open?${query}`, page.url()).href)
+    await layer('隐藏').waitFor()
+  }
+  expect(received('POST', '/api/projects/:id/assets')).toHaveLength(1)
+  const [, opened] = received('POST', DOCUMENTS)
+  expect(opened?.body).toMatchObject({ source: { kind: 'asset' } })
+})
+
+test('a new layer project begins with a picture and opens it from then on', async () => {
+  const path = await page.evaluate(async () => {
+    const headers = { 'Idempotency-Key': crypto.randomUUID() }
+    const request = { path: '/api/v2/layer-projects', method: 'POST', headers, body: {} }
+    const { body } = await window.orvantaDesktop!.api.request(request)
+    const { data } = body as { data: { project: { id: string } } }
+    return `/agent/layer-editor/project/${data.project.id}`
+  })
+  await page.goto(new URL(path, page.url()).href)
+  const file = { name: '礼盒.png', mimeType: 'image/png', buffer: await page.screenshot() }
+  await page.getByLabel('选择图层编辑图片').setInputFiles(file)
+  await layer('隐藏').waitFor()
+  const opened = page.url()
+
+  await page.goto(new URL(path, page.url()).href)
+  await layer('隐藏').waitFor()
+  expect(page.url()).toBe(opened)
+})
+
+test('the guide to the review filters comes once, as soon as the editor has them', async () => {
+  const showFilters = () =>
+    page.locator('.layer-editor').evaluate((editor) =>
+      editor.insertAdjacentHTML(
+        'beforeend',
+        `<div data-ready="1"></div><div data-review-guide-ready="true">
+          <label class="layer-tree-review-filter">只看待校对</label>
+          <label class="layer-tree-review-filter">位置框</label></div>`,
+      ),
+    )
+  await openEditor()
+  await showFilters()
+  await page.getByRole('dialog', { name: '筛选待校对文字' }).getByText('下一步').click()
+  const last = page.getByRole('dialog', { name: '显示或隐藏位置框' })
+  await last.waitFor()
+  await page.keyboard.press('Escape')
+  expect(await last.count()).toBe(0)
+
+  await page.reload()
+  await layer('隐藏').waitFor()
+  await showFilters()
+  await page.waitForTimeout(100)
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
+test('a font reaches the editor only with the digest of the manifest', async () => {
+  const read = (change: object) =>
+    page.evaluate(async (change) => {
+      const { api, fonts } = window.orvantaDesktop!
+      const { body } = await api.request({ path: '/api/v2/layer-fonts/manifest' })
+      const [{ id, sources }] = (body as { data: FontManifest }).data.fonts as [LayerFont]
+      const { url, byte_length, sha256 } = sources[0]!
+      const font = { id, url, byteLength: byte_length, sha256, ...change }
+      const bytes = await fonts.readLayerFont(font)
+      return bytes.byteLength === byte_length
+    }, change)
+  expect(await read({})).toBe(true)
+  await expect(read({ sha256: 'a'.repeat(64) })).rejects.toThrow('checksum does not match')
+})
+
+test('a reload keeps the last edit and the window', async () => {
+  await openEditor()
+  const release = running.service.control.holdNext({ method: 'PATCH', path: DOCUMENT })
+  await layer('隐藏').click()
+  const session = await page.context().newCDPSession(page)
+  await session.send('Page.reload')
+  release()
+  await page.waitForEvent('load')
+  await layer('显示').waitFor()
+})
+
+test('closing the window keeps the last edit', async () => {
+  await openEditor()
+  const release = running.service.control.holdNext({ method: 'PATCH', path: DOCUMENT })
+  await layer('隐藏').click()
+  await layer('隐藏', '用户图层').click()
+  const session = await page.context().newCDPSession(page)
+  await session.send('Page.close')
+  expect(await page.evaluate(() => document.title)).toBe('OrvantaAI')
+
+  release()
+  expect(await running.application.exited()).toBe(0)
+  const last = received('PATCH', DOCUMENT).at(-1)?.body as { document: { nodes: object[] } }
+  expect(last.document.nodes).toMatchObject([
+    { visible: true },
+    { visible: false },
+    { visible: false },
+  ])
+})

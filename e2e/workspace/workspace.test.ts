@@ -1,0 +1,196 @@
+import { readdirSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ProjectSeed } from '../../local-service/control/seed-project'
+import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
+
+let running: ApplicationWithService
+let page: Page
+
+beforeAll(async () => {
+  running = await launchWithService()
+  page = running.application.page
+})
+afterAll(() => running?.close())
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const composer = () => page.locator('.agent-composer textarea')
+
+async function openProject(seed: ProjectSeed): Promise<string> {
+  const { project } = running.service.control.seedProject(seed)
+  await page.goto(new URL(`/agent?project_id=${project.id}`, page.url()).href)
+  await composer().waitFor()
+  return project.id
+}
+
+test('a brief leads to four images saved in a folder', async () => {
+  const { control } = running.service
+  await page.getByLabel('首页需求输入').fill('给柿饼礼盒做四张秋季主图，标题用“柿柿如意”。')
+  await page.keyboard.press('Enter')
+  await page.waitForURL(/project_id=/)
+  const projectId = new URL(page.url()).searchParams.get('project_id')!
+
+  control.finish(projectId)
+  await button('选择 B：这组图主要用在哪里？').click()
+  await button('选择 C：画面更偏哪种质感？').click()
+  await button('选择 D：这组图主要用在哪里？').click()
+  await page.keyboard.type('展架')
+  expect(await composer().inputValue()).toBe(
+    '这组图主要用在哪里？：展架\n画面更偏哪种质感？：国风纸艺',
+  )
+  await page.keyboard.press('Enter')
+  await page.getByText('历史追问 · 已回答').waitFor()
+
+  control.finish(projectId)
+  await button('跳过追问').click()
+  await page.getByText('历史追问 · 已跳过').waitFor()
+
+  control.finish(projectId)
+  await page.getByRole('tab', { name: '图 2' }).click()
+  const prompt = page.getByLabel('图 2 图生图提示词')
+  await prompt.press('Control+End')
+  await page.keyboard.type('墙面再亮一些。')
+  expect(await button('生成图片').isDisabled()).toBe(true)
+  await button('保存提示词').click()
+  await page.getByText('全部已保存').waitFor()
+  await button('生成图片').click()
+  await page.getByText('正在排队').waitFor()
+
+  const { project } = control.finish(projectId)
+  expect(project.generation_manifest?.pages[1]?.prompt).toMatch(/墙面再亮一些。$/)
+  await page.getByRole('heading', { name: '作品交付 · 4 张' }).waitFor()
+  const shown = () =>
+    page
+      .locator('.delivery-rows img')
+      .evaluateAll((images: HTMLImageElement[]) => images.filter((image) => image.naturalWidth > 0))
+  await expect.poll(async () => (await shown()).length).toBe(4)
+
+  await button('下载全部').click()
+  await page.getByText('已保存 4 张作品。').waitFor()
+  expect(readdirSync(running.application.downloads)).toHaveLength(4)
+})
+
+test('the pane divider responds to mouse and keys and collapses a pane at the edge', async () => {
+  await openProject({ state: 'delivered' })
+  const divider = page.getByRole('separator', { name: '调整对话区域宽度' })
+  const panel = (await page.locator('.agent-workspace-panels').boundingBox())!
+  const chatWidth = async () => (await page.locator('.agent-main').boundingBox())?.width
+  const dragTo = async (x: number) => {
+    const box = (await divider.boundingBox())!
+    await page.mouse.move(box.x + 4, 400)
+    await page.mouse.down()
+    await page.mouse.move(panel.x + x, 400, { steps: 4 })
+  }
+
+  await dragTo(600)
+  await page.mouse.up()
+  expect(await chatWidth()).toBe(600)
+  await divider.press('ArrowLeft')
+  expect(await chatWidth()).toBe(584)
+  await divider.press('End')
+  expect(await chatWidth()).toBe(panel.width - 400)
+  await divider.press('Home')
+  expect(await chatWidth()).toBe(410)
+
+  await dragTo(150)
+  await button('恢复预览区域').waitFor()
+  await page.mouse.move(panel.x + 500, 400)
+  await button('最大化预览区域').waitFor()
+  expect(await chatWidth()).toBe(500)
+  await page.mouse.move(panel.x + panel.width - 150, 400)
+  await page.mouse.up()
+  await button('显示作品').click()
+  expect(await chatWidth()).toBeCloseTo(panel.width * 0.44, 0)
+})
+
+test('a late response for the previous project does not affect the open one', async () => {
+  const { control } = running.service
+  const first = await openProject({ state: 'questions', project: { name: '第一个' } })
+  const { project: second } = control.seedProject({
+    state: 'directions',
+    project: { name: '第二个' },
+  })
+  await page.reload()
+  const release = control.holdNext({ path: `/api/v2/projects/${first}/clarification/answer` })
+  await composer().fill('用在门店')
+  await page.keyboard.press('Enter')
+  await page.getByRole('link', { name: /^第二个/ }).click()
+  await page.getByText('方案就绪 · 待生成').waitFor()
+  await composer().fill('给第二个的话')
+  release()
+
+  await expect
+    .poll(() => page.getByRole('link', { name: /^第一个/ }).textContent())
+    .toContain('未开始')
+  expect(new URL(page.url()).searchParams.get('project_id')).toBe(second.id)
+  expect(await composer().inputValue()).toBe('给第二个的话')
+  expect(await page.getByText('方案就绪 · 待生成').count()).toBe(1)
+})
+
+test('an expired image shows a placeholder', async () => {
+  await openProject({ state: 'delivered', expiredImages: 1 })
+  await page.getByRole('img', { name: '封面主视觉，图片超过 30 天，已失效' }).waitFor()
+  expect(await button('预览封面主视觉 · V1').isDisabled()).toBe(true)
+
+  await button('查看图 1 版本 1').click()
+  await page.getByText('作品暂时无法加载。').waitFor()
+})
+
+test('new messages scroll the conversation only when it is at the bottom', async () => {
+  const projectId = await openProject({ state: 'generating', messages: 40 })
+  const flow = page.locator('.agent-chat-flow')
+  const fromEnd = () =>
+    flow.evaluate((element) => element.scrollHeight - element.scrollTop - element.clientHeight)
+  const delivered = (count: number) =>
+    page.getByRole('heading', { name: `作品交付 · ${count} 张` }).waitFor()
+
+  running.service.control.step(projectId)
+  await delivered(1)
+  expect(await fromEnd()).toBeLessThan(1)
+
+  await flow.evaluate((element) => element.scrollTo(0, 0))
+  running.service.control.step(projectId)
+  await delivered(2)
+  expect(await flow.evaluate((element) => element.scrollTop)).toBe(0)
+  await button('跳转到最新消息').click()
+  expect(await fromEnd()).toBeLessThan(1)
+  expect(await button('跳转到最新消息').count()).toBe(0)
+})
+
+test('a zoomed image pans on drag and opens the preview on click', async () => {
+  await openProject({ state: 'delivered' })
+  const image = button('预览作品 1')
+  await expect.poll(() => button('放大作品').isEnabled()).toBe(true)
+  const fitting = await button('适应作品').textContent()
+  await button('放大作品').click()
+  await button('放大作品').click()
+
+  const before = (await image.boundingBox())!
+  await page.mouse.move(1100, 400)
+  await page.mouse.down()
+  await page.mouse.move(1060, 340, { steps: 3 })
+  await page.mouse.up()
+  const after = (await image.boundingBox())!
+  expect([after.x - before.x, after.y - before.y]).toEqual([-40, -60])
+  expect(await page.getByRole('dialog').count()).toBe(0)
+
+  await page.mouse.down()
+  await page.mouse.move(1062, 341)
+  await page.mouse.up()
+  await page.getByRole('dialog', { name: '候选图预览' }).waitFor()
+  await page.keyboard.press('Escape')
+  await button('查看图 1 版本 1').click()
+  await expect.poll(() => button('适应作品').textContent()).toBe(fitting)
+})
+
+test('in a single-pane layout the selected image replaces the conversation', async () => {
+  await openProject({ state: 'delivered' })
+  await page.locator('.desktop-main').evaluate((main) => {
+    main.style.maxWidth = '700px'
+  })
+  await button('查看候选图 2').click()
+  await button('查看图 3 版本 1').click()
+  await button('预览作品 1').waitFor()
+  await page.getByRole('radio', { name: '对话' }).click()
+  await composer().waitFor()
+})

@@ -1,0 +1,42 @@
+import type { ImageRecipe, PosterName } from './image-recipe'
+import { PERSIMMON_PARTS } from './persimmons'
+import { type DrawnText, placeText } from './place-text'
+import type { ComposePoster } from './poster'
+import { composeMidAutumnNight } from './posters/mid-autumn-night'
+import { composePersimmonCover } from './posters/persimmon-cover'
+import { composePersimmonDrying } from './posters/persimmon-drying'
+import { composePersimmonGiftBox } from './posters/persimmon-gift-box'
+
+const COMPOSERS: Record<PosterName, ComposePoster> = {
+  'mid-autumn-night': composeMidAutumnNight,
+  'persimmon-cover': composePersimmonCover,
+  'persimmon-drying': composePersimmonDrying,
+  'persimmon-gift-box': composePersimmonGiftBox,
+}
+const SHORT_SIDE = 864
+const MAX_WORDS = 60
+
+export interface ComposedImage {
+  /** SVG elements in pixels of the image. */
+  artwork: string
+  texts: DrawnText[]
+}
+
+export function composeImage(recipe: ImageRecipe): ComposedImage {
+  const scale = Math.min(recipe.width, recipe.height) / SHORT_SIDE
+  const frame = { width: recipe.width / scale, height: recipe.height / scale }
+  const poster = COMPOSERS[recipe.poster](frame, printableHeadline(recipe.headline), recipe.version)
+  return {
+    artwork: `${PERSIMMON_PARTS}<g transform="scale(${scale})">${poster.artwork}</g>`,
+    texts: poster.texts.map((text) => placeText(text, scale)),
+  }
+}
+
+/** Removes characters that the fonts cannot render. */
+function printableHeadline(headline: string): string {
+  return headline
+    .replace(/\p{Extended_Pictographic}|\p{C}|\uFE0F/gu, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, MAX_WORDS)
+}
