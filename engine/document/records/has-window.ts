@@ -1,0 +1,2 @@
+/** False in a worker and in Node. */
+export const hasWindow = typeof window !== 'undefined'
