@@ -19,7 +19,7 @@ import type {
 } from './local-images'
 import type {
   DesktopUpdateState,
-  UpdatePreparationResponse,
+  UpdatePreparationReply,
   UpdateRecoveryState,
   UpdateStartRequest,
 } from './updates'
@@ -90,7 +90,7 @@ export interface InvokeChannels {
 
 /** One-way messages from a page to the host. */
 export interface SendChannels {
-  'desktop:update-install-prepared': UpdatePreparationResponse
+  'desktop:update-install-prepared': UpdatePreparationReply
 }
 
 /** Messages from the host to its pages. */

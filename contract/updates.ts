@@ -35,7 +35,7 @@ export interface UpdateRecoveryState {
   [field: string]: unknown
 }
 
-export interface UpdatePreparationResponse {
+export interface UpdatePreparationReply {
   requestId: string
   recovery: UpdateRecoveryState | null
 }

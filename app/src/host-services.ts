@@ -16,7 +16,7 @@ import type {
 } from '../../contract/local-images'
 import type {
   DesktopUpdateState,
-  UpdatePreparationResponse,
+  UpdatePreparationReply,
   UpdateRecoveryState,
   UpdateStartRequest,
 } from '../../contract/updates'
@@ -94,5 +94,5 @@ export interface Updates {
   startScheduledChecks(): void
   stopScheduledChecks(): void
   /** A page's answer to the request for its recovery state. */
-  settlePreparation(windowId: number | undefined, reply: UpdatePreparationResponse): void
+  settlePreparation(windowId: number | undefined, reply: UpdatePreparationReply): void
 }

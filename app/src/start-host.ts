@@ -1,4 +1,4 @@
-import type { UpdatePreparationResponse } from '../../contract/updates'
+import type { UpdatePreparationReply } from '../../contract/updates'
 import { createChannelHandlers } from './bridge/channel-handlers'
 import { installHandlers } from './bridge/install-handlers'
 import { isTrustedSender } from './bridge/trusted-sender'
@@ -89,7 +89,7 @@ function connectPages(host: Host): void {
   installHandlers(runtime.bridge, settings, createChannelHandlers(host))
   runtime.bridge.listen('desktop:update-install-prepared', (caller, reply) => {
     if (!isTrustedSender(settings, caller)) return
-    running.updates?.settlePreparation(caller.windowId, reply as UpdatePreparationResponse)
+    running.updates?.settlePreparation(caller.windowId, reply as UpdatePreparationReply)
   })
 }
 

@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
 
@@ -16,6 +17,17 @@ test('a signed-in user starts on the home page with a working bridge', async () 
     apiBaseUrl: running.service.apiUrl,
     startUrl: 'orvanta://app/index',
   })
+})
+
+test('page downloads go to the downloads folder and overwrite nothing', async () => {
+  const { page, downloads } = running.application
+  for (const expected of [['poster.psd'], ['poster (1).psd', 'poster.psd']]) {
+    await page.evaluate(() => {
+      const href = URL.createObjectURL(new Blob(['8BPS']))
+      Object.assign(document.createElement('a'), { href, download: 'poster.psd' }).click()
+    })
+    await expect.poll(() => readdirSync(downloads).sort()).toEqual(expected)
+  }
 })
 
 test('a second instance forwards its deep link and exits', async () => {

@@ -126,6 +126,9 @@ async function open(process: ChildProcess, options: LaunchOptions): Promise<Runn
     const { browser, page } = await connectToPage(process, options.attachAfterMs)
     // Without a listener, Playwright dismisses `beforeunload` dialogs that the host must handle.
     page.on('dialog', () => {})
+    // Playwright redirects downloads to its own folder; restore the application's behavior.
+    const browserSession = await browser.newBrowserCDPSession()
+    await browserSession.send('Browser.setDownloadBehavior', { behavior: 'default' })
     await setViewport(page, options)
     await page.waitForURL(/^http:/, { timeout: START_TIMEOUT_MS })
     return { process, browser, page }

@@ -9,10 +9,13 @@ import {
   fetchFile,
   fetchProtectedApiAsset,
   IMAGE_ACCEPT_HEADER,
+  protectedApiAssetPathForUrl,
 } from './protected-file'
 
 const IMAGE_DATA_URL_MAX_BYTES = 25 * 1024 * 1024
 
+/** The layer editor saves repainted photographs as PNG, which often exceeds the general limit. */
+const LAYER_ASSET_MAX_BYTES = 128 * 1024 * 1024
 const MIME_BY_EXTENSION: Readonly<Record<string, string>> = {
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
@@ -63,25 +66,32 @@ async function readRemoteImage(
   if (!answer?.ok) throw new Error(`无法读取批注原图（${answer?.status}）。`)
   const stated = answer.headers.get('content-type')?.split(';')[0]?.trim().toLowerCase() ?? ''
   const mimeType = ALLOWED_MIME_TYPES.has(stated) ? stated : mimeTypeOf(url.pathname)
-  return payload(await readLimited(answer), mimeType)
+  const path = protectedApiAssetPathForUrl(url) ?? url.pathname
+  const isLayerAsset = source !== 'storage' && path.startsWith('/api/v2/layer-assets/')
+  const maxBytes = isLayerAsset ? LAYER_ASSET_MAX_BYTES : IMAGE_DATA_URL_MAX_BYTES
+  return payload(await readLimited(answer, maxBytes), mimeType, maxBytes)
 }
 
 /** Stops reading as soon as there is more than can be used. */
-async function readLimited({ body }: Response): Promise<Buffer> {
+async function readLimited({ body }: Response, maxBytes: number): Promise<Buffer> {
   const chunks: Uint8Array[] = []
   let length = 0
   for await (const chunk of body ?? []) {
     chunks.push(chunk)
     length += chunk.byteLength
-    if (length > IMAGE_DATA_URL_MAX_BYTES) break
+    if (length > maxBytes) break
   }
   return Buffer.concat(chunks)
 }
 
-function payload(content: Buffer, mimeType: string): ImageDataUrlPayload {
+function payload(
+  content: Buffer,
+  mimeType: string,
+  maxBytes = IMAGE_DATA_URL_MAX_BYTES,
+): ImageDataUrlPayload {
   const byteLength = content.byteLength
   if (byteLength === 0) throw new Error('图片内容为空。')
-  if (byteLength > IMAGE_DATA_URL_MAX_BYTES) throw new Error('图片过大，不能生成批注截图。')
+  if (byteLength > maxBytes) throw new Error('图片过大，不能生成批注截图。')
   if (!ALLOWED_MIME_TYPES.has(mimeType)) {
     throw new Error('只支持 PNG、JPEG、WebP 或 GIF 图片生成批注截图。')
   }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { UpdatePreparationResponse, UpdateRecoveryState } from '../../../contract/updates'
+import type { UpdatePreparationReply, UpdateRecoveryState } from '../../../contract/updates'
 import type { RuntimeWindow } from '../runtime/desktop-runtime'
 import { bareRecoveryState } from './safe-recovery-state'
 
@@ -9,7 +9,7 @@ export interface RecoveryRequests {
   /** Asks the main window's page for what it wants back after the restart. */
   request(resumePath: string): Promise<UpdateRecoveryState>
   /** Ignores an answer that nobody waits for or that another page gives. */
-  settle(windowId: number | undefined, reply: UpdatePreparationResponse): void
+  settle(windowId: number | undefined, reply: UpdatePreparationReply): void
 }
 
 interface OpenRequest {

@@ -171,6 +171,7 @@ export class BrowserRuntime implements DesktopRuntime {
           {
             executable: this.#browser!,
             profileFolder: join(this.folders.userData, 'browser'),
+            downloadsFolder: this.folders.downloads,
             headless: this.#headless,
             debugPort: this.#options.environment.ORVANTA_RUNTIME_DEBUG_PORT,
           },
@@ -183,6 +184,7 @@ export class BrowserRuntime implements DesktopRuntime {
       prepare: (browser, page) =>
         Promise.all([
           browser.send('Storage.setCookies', { cookies: [secretCookie(addresses, this.#secret)] }),
+
           this.cookies.openIn(browser, page),
           grantPermissions(browser, `http://app.${addresses.domain}`, this.#answerPermission),
         ]),

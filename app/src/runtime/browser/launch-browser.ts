@@ -1,14 +1,15 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+
 import { createInterface } from 'node:readline'
 import type { Readable, Writable } from 'node:stream'
 import { APPLICATION_ID } from './application-id'
+import { prepareProfile } from './browser-profile'
 import { DevtoolsConnection } from './devtools-connection'
 
 export interface BrowserSettings {
   readonly executable: string
   readonly profileFolder: string
+  readonly downloadsFolder: string
   readonly headless: boolean
   /** A loopback port for a test driver; "0" takes any. */
   readonly debugPort: string | undefined
@@ -53,7 +54,7 @@ export function launchBrowser(
   pages: { domain: string; port: number },
   window: FirstWindow,
 ): Browser {
-  prepareProfile(settings.profileFolder)
+  prepareProfile(settings.profileFolder, settings.downloadsFolder)
   const child = spawn(
     settings.executable,
     [
@@ -114,20 +115,4 @@ function modeArguments({ headless, debugPort }: BrowserSettings): string[] {
     headless ? '--use-mock-keychain' : '',
     debugPort ? `--remote-debugging-port=${debugPort}` : '',
   ].filter(Boolean)
-}
-
-/** The browser must not offer to keep the keys that users type into the application. */
-function prepareProfile(folder: string): void {
-  const preferences = join(folder, 'Default', 'Preferences')
-  if (existsSync(preferences)) return
-  mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 })
-  writeFileSync(
-    preferences,
-    JSON.stringify({
-      credentials_enable_service: false,
-      profile: { password_manager_enabled: false },
-      autofill: { profile_enabled: false, credit_card_enabled: false },
-      translate: { enabled: false },
-    }),
-  )
 }
