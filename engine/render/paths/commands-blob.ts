@@ -1,10 +1,7 @@
 import type { Path } from 'canvaskit-wasm'
+import { FLOAT_BYTES, forEachPathCommand, PathOpcode } from '../../document/records/geometry-path'
 import type { GraphicsLibrary } from '../library/graphics-library'
 import { buildPath, type PathSink } from './path-sink'
-
-export const Opcode = { close: 0, moveTo: 1, lineTo: 2, quadTo: 3, cubicTo: 4 } as const
-const ARGUMENT_COUNTS = [0, 2, 2, 4, 6]
-const FLOAT_BYTES = 4
 
 export interface BlobCommand {
   opcode: number
@@ -16,19 +13,19 @@ export class PathBlobWriter implements PathSink {
   private readonly commands: BlobCommand[] = []
 
   moveTo(x: number, y: number): void {
-    this.commands.push({ opcode: Opcode.moveTo, args: [x, y] })
+    this.commands.push({ opcode: PathOpcode.moveTo, args: [x, y] })
   }
 
   lineTo(x: number, y: number): void {
-    this.commands.push({ opcode: Opcode.lineTo, args: [x, y] })
+    this.commands.push({ opcode: PathOpcode.lineTo, args: [x, y] })
   }
 
   cubicTo(x1: number, y1: number, x2: number, y2: number, x: number, y: number): void {
-    this.commands.push({ opcode: Opcode.cubicTo, args: [x1, y1, x2, y2, x, y] })
+    this.commands.push({ opcode: PathOpcode.cubicTo, args: [x1, y1, x2, y2, x, y] })
   }
 
   close(): void {
-    this.commands.push({ opcode: Opcode.close, args: [] })
+    this.commands.push({ opcode: PathOpcode.close, args: [] })
   }
 
   toBlob(): Uint8Array {
@@ -47,17 +44,16 @@ export class PathBlobWriter implements PathSink {
 }
 
 /** The blob's commands up to the first unknown opcode or truncated command. */
-export function* readBlobCommands(blob: Uint8Array): Generator<BlobCommand> {
+export function readBlobCommands(blob: Uint8Array): BlobCommand[] {
   const view = new DataView(blob.buffer, blob.byteOffset, blob.byteLength)
-  let offset = 0
-  while (offset < blob.length) {
-    const opcode = view.getUint8(offset++)
-    const count = ARGUMENT_COUNTS[opcode]
-    if (count === undefined || offset + count * FLOAT_BYTES > blob.length) return
+  const commands: BlobCommand[] = []
+  forEachPathCommand(blob, (opcode, start, end) => {
+    if (end > blob.length) return
     const args: number[] = []
-    for (; args.length < count; offset += FLOAT_BYTES) args.push(view.getFloat32(offset, true))
-    yield { opcode, args }
-  }
+    for (let at = start; at < end; at += FLOAT_BYTES) args.push(view.getFloat32(at, true))
+    commands.push({ opcode, args })
+  })
+  return commands
 }
 
 /** The caller deletes the path. */
@@ -71,10 +67,10 @@ export function commandsBlobToPath(
     (builder) => {
       for (const { opcode, args } of readBlobCommands(blob)) {
         const [x1 = 0, y1 = 0, x2 = 0, y2 = 0, x3 = 0, y3 = 0] = args
-        if (opcode === Opcode.moveTo) builder.moveTo(x1, y1)
-        else if (opcode === Opcode.lineTo) builder.lineTo(x1, y1)
-        else if (opcode === Opcode.quadTo) builder.quadTo(x1, y1, x2, y2)
-        else if (opcode === Opcode.cubicTo) builder.cubicTo(x1, y1, x2, y2, x3, y3)
+        if (opcode === PathOpcode.moveTo) builder.moveTo(x1, y1)
+        else if (opcode === PathOpcode.lineTo) builder.lineTo(x1, y1)
+        else if (opcode === PathOpcode.quadTo) builder.quadTo(x1, y1, x2, y2)
+        else if (opcode === PathOpcode.cubicTo) builder.cubicTo(x1, y1, x2, y2, x3, y3)
         else builder.close()
       }
     },

@@ -1,0 +1,133 @@
+import type { Path } from 'canvaskit-wasm'
+import type { GeometryPath } from '../../document/records/geometry-path'
+import type { NodeId } from '../../document/records/node-id'
+import type { SceneNode } from '../../document/records/scene-node'
+import { deleteAll } from '../library/deletion'
+import type { GraphicsLibrary } from '../library/graphics-library'
+import { commandsBlobToPath } from './commands-blob'
+import { vectorNetworkToPaths, vectorSegmentPaths } from './network-paths'
+
+/** An entry remembers the field value it was built from: copies of a graph share its node ids. */
+type PathCache = Map<string, { source: object; paths: Path[] }>
+
+/** Paths by node id. They belong to the cache; callers must not delete them. */
+export interface PathCaches {
+  readonly graphicsLibrary: GraphicsLibrary
+  readonly vectorPathCache: PathCache
+  readonly vectorStrokePathCache: PathCache
+  /** Per node, the stroke outlines by stroke setting. */
+  readonly vectorStrokeOutlineCache: Map<NodeId, PathCache>
+  readonly fillGeometryCache: PathCache
+  readonly strokeGeometryCache: PathCache
+}
+
+export function createPathCaches(graphicsLibrary: GraphicsLibrary): PathCaches {
+  return {
+    graphicsLibrary,
+    vectorPathCache: new Map(),
+    vectorStrokePathCache: new Map(),
+    vectorStrokeOutlineCache: new Map(),
+    fillGeometryCache: new Map(),
+    strokeGeometryCache: new Map(),
+  }
+}
+
+function cachedPaths(cache: PathCache, key: string, source: object, build: () => Path[]): Path[] {
+  const entry = cache.get(key)
+  if (entry?.source === source) return entry.paths
+  evict(cache, key)
+  const paths = build()
+  cache.set(key, { source, paths })
+  return paths
+}
+
+function evict(cache: PathCache, key: string): void {
+  deleteAll(cache.get(key)?.paths ?? [])
+  cache.delete(key)
+}
+
+function evictAll(cache: PathCache): void {
+  for (const key of cache.keys()) evict(cache, key)
+}
+
+export function getVectorPaths(
+  caches: PathCaches,
+  { id, vectorNetwork }: SceneNode,
+): Path[] | null {
+  if (!vectorNetwork) return null
+  return cachedPaths(caches.vectorPathCache, id, vectorNetwork, () =>
+    vectorNetworkToPaths(caches.graphicsLibrary, vectorNetwork),
+  )
+}
+
+/** One path per segment of the node's network; null when it has none. */
+export function getSegmentPaths(
+  caches: PathCaches,
+  { id, vectorNetwork }: SceneNode,
+): Path[] | null {
+  if (!vectorNetwork?.segments.length) return null
+  return cachedPaths(caches.vectorStrokePathCache, id, vectorNetwork, () =>
+    vectorSegmentPaths(caches.graphicsLibrary, vectorNetwork),
+  )
+}
+
+/** The outlines of `segmentPaths` for the stroke setting that `strokeKey` names. */
+export function getStrokeOutlines(
+  caches: PathCaches,
+  nodeId: NodeId,
+  strokeKey: string,
+  segmentPaths: Path[],
+  build: () => Path[],
+): Path[] {
+  const outlines = caches.vectorStrokeOutlineCache.get(nodeId) ?? new Map()
+  caches.vectorStrokeOutlineCache.set(nodeId, outlines)
+  return cachedPaths(outlines, strokeKey, segmentPaths, build)
+}
+
+export function getFillGeometry(caches: PathCaches, node: SceneNode): Path[] | null {
+  return geometryPaths(caches.graphicsLibrary, caches.fillGeometryCache, node.id, node.fillGeometry)
+}
+
+export function getStrokeGeometry(caches: PathCaches, node: SceneNode): Path[] | null {
+  return geometryPaths(
+    caches.graphicsLibrary,
+    caches.strokeGeometryCache,
+    node.id,
+    node.strokeGeometry,
+  )
+}
+
+function geometryPaths(
+  library: GraphicsLibrary,
+  cache: PathCache,
+  nodeId: NodeId,
+  geometry: readonly GeometryPath[],
+): Path[] | null {
+  if (geometry.length === 0) return null
+  return cachedPaths(cache, nodeId, geometry, () =>
+    geometry.map((entry) => commandsBlobToPath(library, entry.commandsBlob, entry.windingRule)),
+  )
+}
+
+function cachesByNodeId(caches: PathCaches): PathCache[] {
+  return [
+    caches.vectorPathCache,
+    caches.vectorStrokePathCache,
+    caches.fillGeometryCache,
+    caches.strokeGeometryCache,
+  ]
+}
+
+export function invalidateVectorPath(caches: PathCaches, nodeId: NodeId): void {
+  for (const cache of cachesByNodeId(caches)) evict(cache, nodeId)
+  const outlines = caches.vectorStrokeOutlineCache.get(nodeId)
+  if (outlines) evictAll(outlines)
+  caches.vectorStrokeOutlineCache.delete(nodeId)
+}
+
+export function clearPathCaches(caches: PathCaches): void {
+  for (const cache of [...cachesByNodeId(caches), ...caches.vectorStrokeOutlineCache.values()]) {
+    evictAll(cache)
+  }
+  caches.vectorStrokeOutlineCache.clear()
+}

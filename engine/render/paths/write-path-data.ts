@@ -1,0 +1,151 @@
+import type { SceneNode } from '../../document/records/scene-node'
+import type { VectorNetwork } from '../../document/records/vector-network'
+import { readBlobCommands } from './commands-blob'
+import { cornerRadii } from './corners'
+import {
+  appendSegment,
+  farVertex,
+  incidentSegments,
+  moveToVertex,
+  STRAIGHT_TANGENT_LIMIT,
+  segmentsAt,
+  touchesVertex,
+  walkUnvisited,
+} from './network-paths'
+import type { PathSink } from './path-sink'
+
+const DEFAULT_DECIMALS = 2
+const LETTERS_BY_OPCODE = 'ZMLQC'
+const FULL_TURN = 2 * Math.PI - 0.001
+
+/** Rounds halves upward and never returns minus zero. */
+export function roundTo(value: number, decimals = DEFAULT_DECIMALS): number {
+  const factor = 10 ** decimals
+  return Math.round(value * factor) / factor + 0
+}
+
+function command(letter: string, args: readonly number[], decimals = DEFAULT_DECIMALS): string {
+  return letter + args.map((value) => roundTo(value, decimals)).join(' ')
+}
+
+export function commandsBlobToPathData(blob: Uint8Array, decimals = DEFAULT_DECIMALS): string {
+  let data = ''
+  for (const { opcode, args } of readBlobCommands(blob)) {
+    data += command(LETTERS_BY_OPCODE.charAt(opcode), args, decimals)
+  }
+  return data
+}
+
+/** One text per region; without regions one text of all segments, or none. */
+export function vectorNetworkToPathData(
+  network: VectorNetwork,
+  decimals = DEFAULT_DECIMALS,
+): string[] {
+  if (network.regions.length > 0) {
+    return network.regions.map(({ loops }) =>
+      loops.map((loop) => loopToPathData(network, loop, decimals)).join(''),
+    )
+  }
+  const data = openNetworkToPathData(network, decimals)
+  return data ? [data] : []
+}
+
+function loopToPathData(network: VectorNetwork, loop: readonly number[], decimals: number): string {
+  const walk = segmentsAt(network.segments, loop)
+  const [first, second] = walk
+  if (!first) return ''
+  const startsReversed =
+    second && touchesVertex(second, first.start) && !touchesVertex(second, first.end)
+  const start = startsReversed ? first.end : first.start
+
+  const commands: string[] = []
+  const sink = pathDataSink(commands, decimals)
+  moveToVertex(sink, network.vertices, start)
+  let current = start
+  let isConnected = true
+  for (const segment of walk) {
+    if (!touchesVertex(segment, current)) {
+      isConnected = false
+      current = segment.start
+      moveToVertex(sink, network.vertices, current)
+    }
+    appendSegment(
+      sink,
+      segment,
+      network.vertices,
+      segment.start === current,
+      STRAIGHT_TANGENT_LIMIT,
+    )
+    current = farVertex(segment, current)
+  }
+  if (isConnected && current === start) sink.close()
+  return commands.join('')
+}
+
+function pathDataSink(commands: string[], decimals: number): PathSink {
+  const writer =
+    (letter: string) =>
+    (...args: number[]) => {
+      commands.push(command(letter, args, decimals))
+    }
+  return { moveTo: writer('M'), lineTo: writer('L'), cubicTo: writer('C'), close: writer('Z') }
+}
+
+function openNetworkToPathData(network: VectorNetwork, decimals: number): string {
+  const { segments } = network
+  const incident = incidentSegments(segments)
+  const visited = new Set<number>()
+  let data = ''
+  for (const [index, segment] of segments.entries()) {
+    if (visited.has(index)) continue
+    visited.add(index)
+    const before = walkUnvisited(segments, incident, visited, segment.start).reverse()
+    const after = walkUnvisited(segments, incident, visited, segment.end)
+    data += loopToPathData(network, [...before, index, ...after], decimals)
+  }
+  return data
+}
+
+/** Ignores corner smoothing. */
+export function roundedRectPathData(node: SceneNode): string {
+  const { width: w, height: h } = node
+  const [tl = 0, tr = 0, br = 0, bl = 0] = cornerRadii(node).map((r) => Math.min(r, w / 2, h / 2))
+  const corner = (r: number, x: number, y: number) =>
+    r > 0 ? command('A', [r, r, 0, 0, 1, x, y]) : ''
+  return [
+    command('M', [tl, 0]),
+    command('L', [w - tr, 0]),
+    corner(tr, w, tr),
+    command('L', [w, h - br]),
+    corner(br, w - br, h),
+    command('L', [bl, h]),
+    corner(bl, 0, h - bl),
+    command('L', [0, tl]),
+    corner(tl, tl, 0),
+    'Z',
+  ].join('')
+}
+
+export function ellipseArcPathData(node: SceneNode): string {
+  if (!node.arcData) return ''
+  const { startingAngle: start, endingAngle: end, innerRadius } = node.arcData
+  const [rx, ry] = [node.width / 2, node.height / 2]
+  const point = (ratio: number, angle: number) => [
+    rx + rx * ratio * Math.cos(angle),
+    ry + ry * ratio * Math.sin(angle),
+  ]
+  const arc = (ratio: number, large: number, sweep: number, toAngle: number) =>
+    command('A', [rx * ratio, ry * ratio, 0, large, sweep, ...point(ratio, toAngle)])
+  // An SVG arc that ends where it starts draws nothing, so a full turn takes two.
+  const ellipse = (ratio: number, sweep: number) =>
+    `${command('M', point(ratio, Math.PI))}${arc(ratio, 1, sweep, 0)}${arc(ratio, 1, sweep, Math.PI)}Z`
+
+  const angle = Math.abs(end - start)
+  if (angle >= FULL_TURN) return ellipse(1, 1) + (innerRadius > 0 ? ellipse(innerRadius, 0) : '')
+
+  const large = angle > Math.PI ? 1 : 0
+  const sweep = end > start ? 1 : 0
+  const outer = command('M', point(1, start)) + arc(1, large, sweep, end)
+  if (innerRadius <= 0) return `${outer}${command('L', [rx, ry])}Z`
+  return `${outer}${command('L', point(innerRadius, end))}${arc(innerRadius, large, 1 - sweep, start)}Z`
+}
