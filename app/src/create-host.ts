@@ -1,5 +1,10 @@
 import { join } from 'node:path'
-import type { ImageModels, LocalImages, RemoteService, Updates } from './host-services'
+import type {
+  DesktopUpdateService,
+  ImageModels,
+  LocalImageService,
+  RemoteService,
+} from './host-services'
 import { runDetached } from './run-detached'
 import type { DesktopRuntime } from './runtime/desktop-runtime'
 import { proxyApiRequest } from './service/api-request'
@@ -13,14 +18,14 @@ import { apiBaseUrl } from './settings/base-urls'
 import type { HostSettings } from './settings/host-settings'
 import { MainWindow } from './window/main-window'
 
-/** The services that may be off: one that could not start is missing here. */
-export interface RunningServices {
+/** Services that are absent until started, and stay absent if they fail to start. */
+export interface OptionalServices {
   imageModels?: ImageModels | undefined
-  localImages?: LocalImages | undefined
-  updates?: Updates | undefined
+  localImageService?: LocalImageService | undefined
+  desktopUpdateService?: DesktopUpdateService | undefined
 }
 
-/** What the host consists of, made but not started. */
+/** The host's components, constructed but not yet started. */
 export interface Host {
   readonly runtime: DesktopRuntime
   readonly settings: HostSettings
@@ -29,11 +34,11 @@ export interface Host {
   readonly service: RemoteService
   readonly files: FileSources
   readonly mainWindow: MainWindow
-  readonly running: RunningServices
+  readonly services: OptionalServices
 }
 
 export function createHost(runtime: DesktopRuntime, settings: HostSettings): Host {
-  const running: RunningServices = {}
+  const services: OptionalServices = {}
   const cookieFile = openCookieFile(
     join(runtime.folders.userData, 'remote-api-cookies.json'),
     runtime.encryption,
@@ -53,20 +58,21 @@ export function createHost(runtime: DesktopRuntime, settings: HostSettings): Hos
   const mainWindow: MainWindow = new MainWindow({
     runtime,
     settings,
-    firstAddress: signIn.addressForAuthState,
+    urlForAuthState: signIn.urlForAuthState,
     returnToLocal: () =>
       runDetached('Returning to the local pages', signIn.returnToLocalAfterRemoteLogin),
-    onFocus: () => runDetached('The check for updates', () => running.updates?.checkIfStale()),
+    onFocus: () =>
+      runDetached('Checking for updates', () => services.desktopUpdateService?.checkIfStale()),
   })
   const files: FileSources = {
     settings,
     remoteCookieHeader: session.remoteCookieHeader,
-    savedImage: (generationId) => running.localImages?.imageFile(generationId),
+    savedImage: (generationId) => services.localImageService?.imageFile(generationId),
   }
   const service: RemoteService = {
     apiBaseUrl: () => apiBaseUrl(settings),
     request: (request) => proxyApiRequest(session, apiBaseUrl(settings), request),
     imageToDataUrl: (url) => imageToDataUrl(files, url),
   }
-  return { runtime, settings, session, signIn, service, files, mainWindow, running }
+  return { runtime, settings, session, signIn, service, files, mainWindow, services }
 }

@@ -21,10 +21,9 @@ import type {
   UpdateStartRequest,
 } from '../../contract/updates'
 
-// What the host's services offer each other, its start-up and its channel handlers. Each service
-// gets the others passed in; none imports another.
+// The interfaces between the host's services. Services are passed to each other, never imported.
 
-/** The design service, reached with the session's cookies. */
+/** The design service, called with the session's cookies. */
 export interface RemoteService {
   apiBaseUrl(): string
   request(request: DesktopApiRequest): Promise<DesktopApiResponse>
@@ -39,7 +38,7 @@ export interface ImageModelProfileRecord {
   baseUrl: string
   modelId: string
   maxConcurrentRequests?: number
-  /** Absent in old records: enabled exactly when it is the default profile. */
+  /** Missing in old records, where only the default profile is enabled. */
   enabled?: boolean
   supportsSequentialImageGeneration?: boolean
   parseAutoSizeFromImagePlan?: boolean
@@ -57,33 +56,33 @@ export interface ImageModels {
   setDefaultProfile(profileId: string): ImageModelProfileList
   testImageModelProfile(input: ImageModelProfileInput): Promise<ImageModelProfileTestResult>
   listImageModelIds(input: ImageModelProfileInput): Promise<ImageModelIdList>
-  /** The stored record with `enabled` settled; an empty id means the default profile. */
+  /** The stored record with `enabled` resolved. An empty id selects the default profile. */
   findProfile(
     profileId: string | undefined,
   ): (ImageModelProfileRecord & { enabled: boolean }) | undefined
   readApiKey(profile: ImageModelProfileRecord): string
 }
 
-export interface LocalImages {
+export interface LocalImageService {
   action<Verb extends LocalImageJobVerb>(
     verb: Verb,
     input: LocalImageJobAction[Verb]['input'],
   ): Promise<LocalImageJobAction[Verb]['result']>
   generate(request: LocalImageRequest, kind?: 'revision'): Promise<LocalImageJobResult>
   listLocalGenerations(projectId: string): { items: LocalGeneration[] }
-  /** The image's file when its record exists and the file still does. */
+  /** The image's file, if both its record and the file exist. */
   imageFile(generationId: string): { filePath: string; fileName: string } | undefined
   refresh(): Promise<void>
   logout(): void
-  /** Lets the queue start whatever may start now. */
+  /** Starts any queued items that can run now. */
   wakeQueue(): void
   /** Stops dispatching and waits for running model requests, at most 310 s. */
   drain(): Promise<void>
-  /** Dispatches again after a drain whose quit was called off. */
-  goOn(): void
+  /** Undoes `drain` when the quit is canceled. */
+  resumeDispatch(): void
 }
 
-export interface Updates {
+export interface DesktopUpdateService {
   getState(): DesktopUpdateState
   checkForPolicy(reason: 'manual'): Promise<DesktopUpdateState>
   startDownload(request: UpdateStartRequest): Promise<DesktopUpdateState>
@@ -93,6 +92,6 @@ export interface Updates {
   reportSuccessfulRestart(): Promise<unknown>
   startScheduledChecks(): void
   stopScheduledChecks(): void
-  /** A page's answer to the request for its recovery state. */
-  settlePreparation(windowId: number | undefined, reply: UpdatePreparationReply): void
+  /** Delivers a page's response to the request for its recovery state. */
+  settlePreparation(windowId: number | undefined, response: UpdatePreparationReply): void
 }

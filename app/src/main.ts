@@ -2,20 +2,20 @@ import { resolve } from 'node:path'
 import { BrowserRuntime } from './runtime/browser/browser-runtime'
 import { startHost } from './start-host'
 
-// The built file lies in app/dist.
+// This module runs bundled, from app/dist.
 const applicationFolder = resolve(import.meta.dirname, '..')
 
 const runtime = new BrowserRuntime({
   applicationFolder,
   environment: process.env,
   launchArguments: process.argv.slice(2),
-  onEnded: () => process.exit(),
+  onExit: () => process.exit(),
 })
 
 for (const signal of ['SIGTERM', 'SIGHUP'] as const) process.on(signal, () => runtime.quit())
 let interrupted = false
 process.on('SIGINT', () => {
-  // Whoever presses Ctrl+C again will not wait for the last images.
+  // A second Ctrl+C exits without waiting for running image requests.
   if (interrupted) process.exit(1)
   interrupted = true
   runtime.quit()

@@ -1,4 +1,4 @@
-/** Starts work that nobody waits for; a failure of it is logged and goes no further. */
+/** Runs work in the background and logs its failure. */
 export function runDetached(what: string, work: () => unknown): void {
   Promise.resolve()
     .then(work)

@@ -4,25 +4,25 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { MemoryRuntime, type MemoryRuntimeOptions } from './runtime/memory/memory-runtime'
 import { startHost } from './start-host'
-import { type SeenRequest, sendJson, serve } from './testing/serve'
+import { type ReceivedRequest, sendJson, serve } from './testing/serve'
 import { temporaryFolder } from './testing/temporary-folder'
 
-test('the start keeps its order and opens the login page for a signed-out user', async () => {
+test('starts up in order and opens the login page for a signed-out user', async () => {
   const { runtime } = await start()
   expect(runtime.steps).toEqual([
     'register scheme orvanta',
     'request single instance',
-    'register links orvanta',
-    'answer scheme orvanta',
-    'answer permissions',
+    'register protocol client orvanta',
+    'handle scheme orvanta',
+    'set permission handler',
     'set menu',
     'create window',
   ])
-  expect(runtime.answerPermission('notifications')).toBe(false)
+  expect(runtime.permissionHandler('notifications')).toBe(false)
 })
 
-test('a service that cannot start leaves the window to open', async () => {
-  // Updates refuse an address without https.
+test('the window opens even if a service fails to start', async () => {
+  // The update service rejects an API URL without HTTPS.
   const error = vi.spyOn(console, 'error').mockReturnValue()
   const nothing = () => {}
   const updater = {
@@ -35,77 +35,77 @@ test('a service that cannot start leaves the window to open', async () => {
     mkdirSync(join(folder, 'src'))
     writeFileSync(join(folder, 'src', 'build-env.local.json'), '{"autoUpdateEnabled":true}')
   })
-  expect(error).toHaveBeenCalledWith(expect.stringContaining('updates'), expect.anything())
+  expect(error).toHaveBeenCalledWith(expect.stringContaining('update service'), expect.anything())
   expect(await runtime.call('desktop:get-update-state')).toMatchObject({ status: 'disabled' })
 })
 
-test('a second instance ends at once', async () => {
+test('a second instance exits without a window', async () => {
   const runtime = new MemoryRuntime({ folder: temporaryFolder(), isFirstInstance: false })
   await startHost({ runtime, environment: {}, applicationFolder: '' })
-  expect(runtime.hasEnded).toBe(true)
+  expect(runtime.hasExited).toBe(true)
   expect(runtime.windows).toHaveLength(0)
 })
 
-test('a quit waits for the image requests and passes the second time', async () => {
+test('a quit is deferred until the image queue has drained', async () => {
   const { runtime } = await start()
   runtime.emit('all-windows-closed')
-  expect(runtime.hasEnded).toBe(false)
-  await vi.waitFor(() => expect(runtime.hasEnded).toBe(true))
-  expect(runtime.steps.slice(-2)).toEqual(['quit held back', 'quit'])
+  expect(runtime.hasExited).toBe(false)
+  await vi.waitFor(() => expect(runtime.hasExited).toBe(true))
+  expect(runtime.steps.slice(-2)).toEqual(['quit canceled', 'quit'])
 })
 
-test('an application that is opened again while it waits for its images goes on', async () => {
+test('reopening the application cancels a pending quit', async () => {
   const { runtime } = await start()
   runtime.emit('open-link', await openLogin(runtime, '/models'))
-  await shows(runtime, 'orvanta://app/models')
+  await waitForUrl(runtime, 'orvanta://app/models')
   runtime.window.close()
   runtime.emit('all-windows-closed')
   runtime.emit('second-instance', [])
-  await shows(runtime, 'orvanta://app/index')
-  // Only the missing model keeps it from taking a new job.
+  await waitForUrl(runtime, 'orvanta://app/index')
+  // The queue accepts jobs again: this one fails only because no model is enabled.
   const job = { request: { projectId: '1', prompts: ['a'] } }
   await expect(runtime.call('desktop:image-jobs', ['submit', job])).rejects.toThrow('请先启用')
   expect(runtime.windows).toHaveLength(2)
-  expect(runtime.hasEnded).toBe(false)
+  expect(runtime.hasExited).toBe(false)
   runtime.quit()
-  await vi.waitFor(() => expect(runtime.hasEnded).toBe(true))
+  await vi.waitFor(() => expect(runtime.hasExited).toBe(true))
 })
 
-test('signing in leads back to the page that was asked for', async () => {
+test('signing in returns to the requested page', async () => {
   const { runtime } = await start()
   const link = await openLogin(runtime, '/agent?project_id=7')
   const login = 'orvanta://app/login?redirect=%2Fagent%3Fproject_id%3D7'
 
   runtime.emit('open-link', link.replace(/state=\w+/, 'state=0'))
-  await shows(runtime, login)
+  await waitForUrl(runtime, login)
   runtime.emit('open-link', link.replace(/&token=.*/, ''))
   await vi.waitFor(() => expect(runtime.window.loaded).toHaveLength(3))
 
   runtime.emit('second-instance', ['--flag', link])
-  await shows(runtime, 'orvanta://app/agent?project_id=7')
+  await waitForUrl(runtime, 'orvanta://app/agent?project_id=7')
   expect(runtime.window.calls).toContain('focus')
 
-  // The state has served its one exchange.
+  // The state is single-use.
   runtime.emit('open-link', link)
-  await shows(runtime, login)
+  await waitForUrl(runtime, login)
 })
 
-test('only the newest sign-in counts, and a refused token leads to the login page', async () => {
+test('only the newest sign-in is accepted, and a rejected token leads to the login page', async () => {
   const { runtime, requests } = await start()
   const older = await openLogin(runtime, '/models')
   const newer = await openLogin(runtime, 'https://evil.example/')
   const exchanges = () => requests.filter(({ url }) => url.endsWith('/exchange'))
 
   runtime.emit('open-link', older)
-  await shows(runtime, 'orvanta://app/login?redirect=%2Fmodels')
+  await waitForUrl(runtime, 'orvanta://app/login?redirect=%2Fmodels')
   expect(exchanges()).toHaveLength(0)
   vi.spyOn(console, 'error').mockReturnValue()
   runtime.emit('open-link', newer.replace('token=good', 'token=bad'))
-  await shows(runtime, 'orvanta://app/login?redirect=%2Findex')
+  await waitForUrl(runtime, 'orvanta://app/login?redirect=%2Findex')
   expect(exchanges()).toHaveLength(1)
 })
 
-test('a link that comes before the start is over waits for the window', async () => {
+test('a deep link that arrives during startup is handled once the window exists', async () => {
   const folder = temporaryFolder()
   writeFileSync(join(folder, 'remote-api-cookies.json'), '{"sid":"1"}')
   const runtime = new MemoryRuntime({ folder })
@@ -113,7 +113,7 @@ test('a link that comes before the start is over waits for the window', async ()
   runtime.cookies.set = () => new Promise((resolve) => (restore = resolve))
   const started = startHost({ runtime, environment: {}, applicationFolder: '' })
   runtime.becomeReady()
-  await vi.waitFor(() => expect(runtime.steps).toContain('register links orvanta'))
+  await vi.waitFor(() => expect(runtime.steps).toContain('register protocol client orvanta'))
   runtime.emit('open-link', 'orvanta://auth/login?redirect=/models')
   await vi.waitFor(() => expect(restore).not.toHaveLength(0))
   runtime.emit('second-instance', [])
@@ -142,7 +142,7 @@ async function start(
 ) {
   const folder = temporaryFolder()
   prepare(folder)
-  const { origin, requests } = await serve(answer)
+  const { origin, requests } = await serve(fakeService)
   const runtime = new MemoryRuntime({ folder, ...options })
   const environment = {
     ORVANTA_DESKTOP_API_BASE_URL: origin,
@@ -150,12 +150,12 @@ async function start(
   }
   runtime.becomeReady()
   await startHost({ runtime, environment, applicationFolder: folder })
-  await shows(runtime, 'orvanta://app/login?redirect=%2Findex')
+  await waitForUrl(runtime, 'orvanta://app/login?redirect=%2Findex')
   return { runtime, requests }
 }
 
 /** A service that knows one token and one session. */
-function answer({ url, headers, body }: SeenRequest, response: ServerResponse): void {
+function fakeService({ url, headers, body }: ReceivedRequest, response: ServerResponse): void {
   if (url === '/api/auth/desktop-login/exchange' && body.includes('good')) {
     response.setHeader('Set-Cookie', 'sid=1')
     sendJson(response, { data: {} })
@@ -166,17 +166,17 @@ function answer({ url, headers, body }: SeenRequest, response: ServerResponse): 
   }
 }
 
-/** Gives the link that the service's web page hands back after the user has signed in. */
+/** Starts a sign-in and returns the deep link that the service would open. */
 async function openLogin(runtime: MemoryRuntime, path: string): Promise<string> {
   await runtime.call('desktop:open-remote-login', [path])
-  const address = new URL(runtime.openedOutside.at(-1)!)
-  expect(address.origin + address.pathname).toBe('https://web.example/login')
-  const confirmPath = address.searchParams.get('redirect')!
+  const url = new URL(runtime.externalUrls.at(-1)!)
+  expect(url.origin + url.pathname).toBe('https://web.example/login')
+  const confirmPath = url.searchParams.get('redirect')!
   expect(confirmPath).toMatch(/^\/desktop-login\?redirect=/)
-  const link = new URL(confirmPath, address).searchParams.get('redirect')!
+  const link = new URL(confirmPath, url).searchParams.get('redirect')!
   return `${link}&token=good`
 }
 
-function shows(runtime: MemoryRuntime, url: string): Promise<void> {
+function waitForUrl(runtime: MemoryRuntime, url: string): Promise<void> {
   return vi.waitFor(() => expect(runtime.window.url).toBe(url))
 }

@@ -3,39 +3,43 @@ import { createChannelHandlers } from './bridge/channel-handlers'
 import { installHandlers } from './bridge/install-handlers'
 import { isTrustedSender } from './bridge/trusted-sender'
 import { createHost, type Host } from './create-host'
-import { holdQuitForImages, type QuitHold } from './quit'
+import { installQuitGuard, type QuitGuard } from './quit-guard'
 import { runDetached } from './run-detached'
 import type { DesktopRuntime } from './runtime/desktop-runtime'
-import { answerAppRequest } from './scheme/app-protocol'
-import { createDeepLinks } from './session/deep-links'
+import { registerAppProtocol } from './scheme/app-protocol'
+import { createDeepLinks, protocolUrlsFromArgv } from './session/deep-links'
 import { type Environment, hasDeveloperTools, isDevelopmentMode } from './settings/host-settings'
 import { localStartUrl } from './settings/local-pages'
-import { startImageModels, startLocalImages, startUpdates } from './start-services'
+import { initializeDesktopUpdates, localImages, startImageModels } from './start-services'
 import { applicationMenuTemplate } from './window/application-menu'
 import type { CreateWindowOptions } from './window/main-window'
 
 const APP_USER_MODEL_ID = 'example.orvanta.desktop'
 
-export interface HostStart {
+export interface StartHostOptions {
   readonly runtime: DesktopRuntime
   readonly environment: Environment
-  /** Holds the built pages and bridge script, the assets and the settings of the build. */
+  /** Contains the built pages and bridge script, the assets and the build settings. */
   readonly applicationFolder: string
 }
 
-/** Starts the application; an instance that finds another one running hands over and ends. */
-export async function startHost(start: HostStart): Promise<void> {
-  const { runtime, environment, applicationFolder } = start
+/** Starts the application, or forwards the arguments to a running instance and quits. */
+export async function startHost(options: StartHostOptions): Promise<void> {
+  const { runtime, environment, applicationFolder } = options
   runtime.registerScheme('orvanta')
   runtime.setAppUserModelId?.(APP_USER_MODEL_ID)
   if (!(await runtime.requestSingleInstance())) {
     runtime.quit()
     return
   }
-  runDetached('Registering for links', () => runtime.registerLinkHandler('orvanta'))
+  runDetached('Registering the protocol client', () =>
+    runtime.registerExternalProtocolClient('orvanta'),
+  )
 
   const links = createDeepLinks()
-  runtime.on('second-instance', (launchArguments) => links.handleProtocolUrls(launchArguments))
+  runtime.on('second-instance', (launchArguments) =>
+    links.handleProtocolUrls(protocolUrlsFromArgv(launchArguments)),
+  )
   runtime.on('open-link', (url) => links.handleProtocolUrls([url]))
 
   await runtime.whenReady()
@@ -44,18 +48,18 @@ export async function startHost(start: HostStart): Promise<void> {
     applicationFolder,
     isPackaged: runtime.isPackaged,
   })
-  const quitHold = holdQuitForImages(host)
-  await openApplication(host, quitHold)
+  const quitGuard = installQuitGuard(host)
+  await openApplication(host, quitGuard)
 
-  // The window may be closed while its last images are still being made.
+  // The host can outlive its window while image requests finish.
   const reopenWindow = (options?: CreateWindowOptions) => {
     if (host.mainWindow.live) return
-    quitHold.callOff()
-    host.mainWindow.create(options)
+    quitGuard.cancelQuit()
+    host.mainWindow.createMainWindow(options)
   }
-  links.start(runtime.launchArguments, (url) => {
+  links.start(protocolUrlsFromArgv(runtime.launchArguments), (url) => {
     reopenWindow({ skipInitialLoad: true })
-    runDetached('Signing in by a link', () => host.signIn.handleDesktopAuthCallback(url))
+    runDetached('Handling the sign-in link', () => host.signIn.handleDesktopAuthCallback(url))
   })
   runtime.on('second-instance', () => {
     reopenWindow()
@@ -64,36 +68,41 @@ export async function startHost(start: HostStart): Promise<void> {
   runtime.on('activate', () => reopenWindow())
 }
 
-async function openApplication(host: Host, { finishWork }: QuitHold): Promise<void> {
-  const { runtime, session, mainWindow, running } = host
+async function openApplication(host: Host, { prepareToQuit }: QuitGuard): Promise<void> {
+  const { runtime, session, mainWindow, services } = host
   runtime.on('all-windows-closed', () => {
     if (runtime.platform !== 'darwin') runtime.quit()
   })
-  connectPages(host)
+  installBridge(host)
   startImageModels(host)
   await session.restorePersistedSessionCookies()
-  startUpdates(host, finishWork)
-  runtime.handleScheme('orvanta', (request) => answerAppRequest(host.files, request))
-  runtime.answerPermissionRequests(() => false)
-  setApplicationMenu(host)
-  mainWindow.create({ startPath: running.updates?.consumeResumePath() })
-  startLocalImages(host)
-  running.updates?.startScheduledChecks()
+  initializeDesktopUpdates(host, prepareToQuit)
+  registerAppProtocol(runtime, host.files)
+  runtime.setPermissionRequestHandler(() => false)
+  createApplicationMenu(host)
+  mainWindow.createMainWindow({ startPath: services.desktopUpdateService?.consumeResumePath() })
+  localImages(host)
+  services.desktopUpdateService?.startScheduledChecks()
   mainWindow.onFirstLoad(() =>
-    runDetached('The report of the update', () => running.updates?.reportSuccessfulRestart()),
+    runDetached('Reporting the update', () =>
+      services.desktopUpdateService?.reportSuccessfulRestart(),
+    ),
   )
 }
 
-function connectPages(host: Host): void {
-  const { runtime, settings, running } = host
+function installBridge(host: Host): void {
+  const { runtime, settings, services } = host
   installHandlers(runtime.bridge, settings, createChannelHandlers(host))
-  runtime.bridge.listen('desktop:update-install-prepared', (caller, reply) => {
+  runtime.bridge.listen('desktop:update-install-prepared', (caller, response) => {
     if (!isTrustedSender(settings, caller)) return
-    running.updates?.settlePreparation(caller.windowId, reply as UpdatePreparationReply)
+    services.desktopUpdateService?.settlePreparation(
+      caller.windowId,
+      response as UpdatePreparationReply,
+    )
   })
 }
 
-function setApplicationMenu({ runtime, settings, mainWindow }: Host): void {
+function createApplicationMenu({ runtime, settings, mainWindow }: Host): void {
   const menus = applicationMenuTemplate({
     platform: runtime.platform,
     hasDeveloperTools: hasDeveloperTools(settings) || isDevelopmentMode(settings),

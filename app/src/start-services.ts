@@ -1,25 +1,25 @@
 import type { Host } from './create-host'
 import { createImageModels } from './image-models/create-image-models'
-import { createLocalImages } from './local-images/create-local-images'
+import { createLocalImageService } from './local-images/local-image-service'
 import { apiBaseUrl } from './settings/base-urls'
 import { packagedBuildEnvironment } from './settings/host-settings'
 import { createUpdates } from './updates/create-updates'
 
-export function startImageModels({ runtime, running }: Host): void {
-  running.imageModels = startOrLeaveOff('The image models', () =>
+export function startImageModels({ runtime, services }: Host): void {
+  services.imageModels = tryStart('The image model service', () =>
     createImageModels({
       userDataFolder: runtime.folders.userData,
       encryption: runtime.encryption,
-      wakeQueue: () => running.localImages?.wakeQueue(),
+      wakeQueue: () => services.localImageService?.wakeQueue(),
     }),
   )
 }
 
-export function startLocalImages({ runtime, running, service, mainWindow }: Host): void {
-  const models = running.imageModels
+export function localImages({ runtime, services, service, mainWindow }: Host): void {
+  const models = services.imageModels
   if (!models) return
-  running.localImages = startOrLeaveOff('The local images', () =>
-    createLocalImages({
+  services.localImageService = tryStart('The local image service', () =>
+    createLocalImageService({
       userDataFolder: runtime.folders.userData,
       picturesFolder: runtime.folders.pictures,
       service,
@@ -29,9 +29,9 @@ export function startLocalImages({ runtime, running, service, mainWindow }: Host
   )
 }
 
-export function startUpdates(host: Host, beforeInstall: () => Promise<void>): void {
-  const { runtime, settings, mainWindow, running } = host
-  running.updates = startOrLeaveOff('The updates', () =>
+export function initializeDesktopUpdates(host: Host, beforeInstall: () => Promise<void>): void {
+  const { runtime, settings, mainWindow, services } = host
+  services.desktopUpdateService = tryStart('The update service', () =>
     createUpdates({
       version: runtime.version,
       isPackaged: runtime.isPackaged,
@@ -47,12 +47,12 @@ export function startUpdates(host: Host, beforeInstall: () => Promise<void>): vo
   )
 }
 
-/** A service that cannot start is off, and the rest of the application goes on without it. */
-function startOrLeaveOff<Service>(name: string, start: () => Service): Service | undefined {
+/** Logs a service's startup failure; the application runs without that service. */
+function tryStart<Service>(name: string, start: () => Service): Service | undefined {
   try {
     return start()
   } catch (error) {
-    console.error(`${name} could not start and are off:`, error)
+    console.error(`${name} could not start and is disabled:`, error)
     return undefined
   }
 }

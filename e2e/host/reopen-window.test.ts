@@ -8,7 +8,7 @@ test('a reopened window keeps the session cookies', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'orvanta-reopen-'))
   const bridgeScript = join(folder, 'bridge.js')
   writeFileSync(bridgeScript, '')
-  const onEnded = vi.fn()
+  const onExit = vi.fn()
   const runtime = new BrowserRuntime({
     applicationFolder: resolve('app'),
     environment: {
@@ -17,7 +17,7 @@ test('a reopened window keeps the session cookies', async () => {
       ORVANTA_RUNTIME_USER_DATA: folder,
     },
     launchArguments: [],
-    onEnded,
+    onExit,
   })
   runtime.registerScheme('orvanta')
   await runtime.whenReady()
@@ -48,6 +48,6 @@ test('a reopened window keeps the session cookies', async () => {
     expect(await window.requestClose()).toBe(true)
   }
   runtime.quit()
-  await expect.poll(() => onEnded.mock.calls).toHaveLength(1)
+  await expect.poll(() => onExit.mock.calls).toHaveLength(1)
   rmSync(folder, { recursive: true })
 })

@@ -29,7 +29,7 @@ export interface Application {
   /** The window's page. `restart` replaces it. */
   readonly page: Page
   readonly userData: string
-  readonly images: string
+  readonly pictures: string
   readonly downloads: string
   /** Opens a deep link as the OS does, in a second process. Resolves with its exit code. */
   openLink(url: string): Promise<number | null>
@@ -52,9 +52,9 @@ export interface Application {
 export async function launchApplication(options: LaunchOptions): Promise<Application> {
   const folder = mkdtempSync(join(tmpdir(), 'orvanta-e2e-'))
   const userData = options.userData ?? join(folder, 'user-data')
-  const images = join(folder, 'pictures')
+  const pictures = join(folder, 'pictures')
   const downloads = join(folder, 'downloads')
-  for (const path of [userData, images, downloads]) mkdirSync(path, { recursive: true })
+  for (const path of [userData, pictures, downloads]) mkdirSync(path, { recursive: true })
   const writeSessionCookies = () => {
     if (!options.cookies) return
     writeFileSync(join(userData, 'remote-api-cookies.json'), JSON.stringify(options.cookies))
@@ -67,7 +67,7 @@ export async function launchApplication(options: LaunchOptions): Promise<Applica
     ORVANTA_DESKTOP_WEB_BASE_URL: options.webUrl,
     ORVANTA_RUNTIME_HEADLESS: '1',
     ORVANTA_RUNTIME_USER_DATA: userData,
-    ORVANTA_RUNTIME_IMAGES: images,
+    ORVANTA_RUNTIME_PICTURES: pictures,
     ORVANTA_RUNTIME_DOWNLOADS: downloads,
     ORVANTA_RUNTIME_DEBUG_PORT: '0',
     ...options.environment,
@@ -97,7 +97,7 @@ export async function launchApplication(options: LaunchOptions): Promise<Applica
       return running.page
     },
     userData,
-    images,
+    pictures,
     downloads,
     openLink: (url) => exitCode(start([url])),
     async restart({ signedOut = false } = {}) {

@@ -1,16 +1,16 @@
 import { join } from 'node:path'
 import type { Host } from '../create-host'
-import { readLayerFont } from '../layer-fonts/read-layer-font'
+import { readLayerFontBytes } from '../layer-fonts/read-layer-font'
 import { runDetached } from '../run-detached'
 import {
-  type SaveAsParts,
+  type SaveAsDeps,
   saveAllImages,
   saveLayerExportAs,
   saveLocalImageAs,
   saveRemoteVariantImageAs,
 } from '../service/save-as'
 import { proxyAssetUpload } from '../service/upload-asset'
-import { trustedWebPathUrl } from '../session/login-addresses'
+import { trustedWebPathUrl } from '../session/login-urls'
 import { apiBaseUrl, webBaseUrl } from '../settings/base-urls'
 import { layerFontSettings } from '../settings/layer-font-settings'
 import { localStartUrl, rendererMode } from '../settings/local-pages'
@@ -22,15 +22,15 @@ import {
 import type { ChannelHandlers } from './install-handlers'
 
 export function createChannelHandlers(host: Host): ChannelHandlers {
-  const { runtime, settings, session, signIn, service, mainWindow, running } = host
-  const models = () => orUnavailable(running.imageModels)
-  const images = () => orUnavailable(running.localImages)
-  const saveAs: SaveAsParts = {
+  const { runtime, settings, session, signIn, service, mainWindow, services } = host
+  const models = () => requireService(services.imageModels)
+  const images = () => requireService(services.localImageService)
+  const saveAs: SaveAsDeps = {
     files: host.files,
     chooseFolder: (title) => runtime.chooseFolder(mainWindow.live, { title }),
     chooseSaveFile: (title, name) => {
-      const proposedPath = join(runtime.folders.downloads, name)
-      return runtime.chooseSaveFile(mainWindow.live, { title, proposedPath })
+      const defaultPath = join(runtime.folders.downloads, name)
+      return runtime.chooseSaveFile(mainWindow.live, { title, defaultPath })
     },
   }
   return {
@@ -55,7 +55,7 @@ export function createChannelHandlers(host: Host): ChannelHandlers {
       return { ok: url !== undefined }
     },
     'desktop:logout': async () => {
-      running.localImages?.logout()
+      services.localImageService?.logout()
       await session.clearDesktopAuthCookies()
       return { ok: true }
     },
@@ -70,29 +70,31 @@ export function createChannelHandlers(host: Host): ChannelHandlers {
     },
 
     'desktop:get-update-state': () =>
-      running.updates?.getState() ?? initialUpdateState(runtime.version, 'disabled'),
-    'desktop:check-for-updates': () => running.updates?.checkForPolicy('manual'),
-    'desktop:start-update': (request) => running.updates?.startDownload(request),
+      services.desktopUpdateService?.getState() ?? initialUpdateState(runtime.version, 'disabled'),
+    'desktop:check-for-updates': () => services.desktopUpdateService?.checkForPolicy('manual'),
+    'desktop:start-update': (request) => services.desktopUpdateService?.startDownload(request),
     'desktop:quit-for-update': () => {
-      // The answer has to leave before the quit does.
+      // Deferred so that the response reaches the page first.
       setImmediate(() => runtime.quit())
       return { ok: true }
     },
-    'desktop:consume-update-recovery': () => running.updates?.consumeRecoveryState() ?? null,
+    'desktop:consume-update-recovery': () =>
+      services.desktopUpdateService?.consumeRecoveryState() ?? null,
 
     'desktop:api-request': async (request) => {
       const response = await service.request(request)
-      if (request.path === '/api/auth/logout') running.localImages?.logout()
+      if (request.path === '/api/auth/logout') services.localImageService?.logout()
       if (request.path === '/api/me' || request.path === '/api/auth/login') {
-        runDetached('Refreshing the account of the image queue', () =>
-          running.localImages?.refresh(),
+        runDetached('Refreshing the image queue identity', () =>
+          services.localImageService?.refresh(),
         )
       }
       return response
     },
     'desktop:upload-asset': (request) => proxyAssetUpload(session, apiBaseUrl(settings), request),
     'desktop:image-to-data-url': (url) => service.imageToDataUrl(url),
-    'desktop:read-layer-font': (request) => readLayerFont(request, layerFontSettings(settings)),
+    'desktop:read-layer-font': (request) =>
+      readLayerFontBytes(request, layerFontSettings(settings)),
 
     'desktop:list-image-model-profiles': () => models().listProfiles(),
     'desktop:save-image-model-profile': (input) => models().saveProfile(input),
@@ -106,7 +108,7 @@ export function createChannelHandlers(host: Host): ChannelHandlers {
     'desktop:revise-local-image': (request) => images().generate(request, 'revision'),
     'desktop:list-local-generations': (projectId) => images().listLocalGenerations(projectId),
     'desktop:reveal-local-image': (generationId) => {
-      const image = running.localImages?.imageFile(generationId)
+      const image = services.localImageService?.imageFile(generationId)
       if (image) runtime.showInFolder(image.filePath)
       return image !== undefined
     },
@@ -118,7 +120,7 @@ export function createChannelHandlers(host: Host): ChannelHandlers {
   }
 }
 
-function orUnavailable<Service>(service: Service | undefined): Service {
+function requireService<Service>(service: Service | undefined): Service {
   if (!service) throw new Error('本机图片功能未能启动，请重新启动应用。')
   return service
 }

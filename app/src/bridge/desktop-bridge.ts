@@ -50,7 +50,7 @@ const orvantaDesktop: OrvantaDesktop = {
     onPrepareInstall: (prepare) =>
       listen('desktop:prepare-update-install', async (requestId) => {
         if (!requestId) return
-        // The update goes on without the page's state rather than not at all.
+        // If the page cannot provide its state, the update proceeds without it.
         const recovery = await Promise.resolve()
           .then(prepare)
           .catch(() => null)
@@ -92,10 +92,10 @@ function isLocalRenderer(): boolean {
 }
 
 function isDevelopmentRenderer(page: URL): boolean {
-  const address = runtimePage.environment('ORVANTA_DESKTOP_RENDERER_URL')
-  if (runtimePage.environment('NODE_ENV') !== 'development' || !address) return false
-  if (!URL.canParse(address)) return false
-  const { protocol, hostname, origin } = new URL(address)
+  const rawUrl = runtimePage.environment('ORVANTA_DESKTOP_RENDERER_URL')
+  if (runtimePage.environment('NODE_ENV') !== 'development' || !rawUrl) return false
+  if (!URL.canParse(rawUrl)) return false
+  const { protocol, hostname, origin } = new URL(rawUrl)
   return protocol === 'http:' && isLoopbackHost(hostname) && page.origin === origin
 }
 

@@ -24,7 +24,7 @@ export function installHandlers(
       try {
         return await work(...args)
       } catch (error) {
-        // The pages take the bridge's own words off the message of a plain Error only.
+        // Rethrow as a plain Error: the renderer strips the IPC prefix only from those.
         throw new Error(error instanceof Error ? error.message : String(error), { cause: error })
       }
     })

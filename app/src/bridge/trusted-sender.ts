@@ -3,7 +3,7 @@ import type { HostSettings } from '../settings/host-settings'
 import { isAllowedDevelopmentRendererUrl, isAppPage } from '../settings/local-pages'
 import { parseUrl } from '../settings/parse-url'
 
-/** Only the local pages may call the host, not all that the window may show. */
+/** Only local pages may call the host: a narrower set than the URLs that the window may show. */
 export function isTrustedSender(settings: HostSettings, { url }: BridgeCaller): boolean {
   const page = parseUrl(url)
   return page !== undefined && (isAppPage(page) || isAllowedDevelopmentRendererUrl(settings, url))

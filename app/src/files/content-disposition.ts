@@ -1,6 +1,6 @@
 import { safeFileName } from './safe-file-name'
 
-/** The file name that a download names itself by. */
+/** The sanitized file name from a Content-Disposition header. */
 export function contentDispositionFileName(
   header: string | null,
   fallback = 'orvanta-image.png',

@@ -11,7 +11,7 @@ export interface JsonFileStore {
 
 export function createJsonFileStore(filePath: string): JsonFileStore {
   return {
-    load: () => readJsonObject(filePath) ?? {},
+    load: () => readJsonFile(filePath) ?? {},
     save: (value) => writeJsonFile(filePath, value),
   }
 }
@@ -20,7 +20,7 @@ export function createJsonFileStore(filePath: string): JsonFileStore {
  * The object in the file, or nothing when there is no file. A file that holds anything else is
  * set aside first, so that the next write does not destroy what may still be rescued.
  */
-export function readJsonObject(filePath: string): JsonObject | undefined {
+export function readJsonFile(filePath: string): JsonObject | undefined {
   let text: string
   try {
     text = readFileSync(filePath, 'utf8')
@@ -35,11 +35,11 @@ export function readJsonObject(filePath: string): JsonObject | undefined {
 }
 
 export function writeJsonFile(filePath: string, value: unknown): void {
-  replaceFile(filePath, `${JSON.stringify(value, null, 2)}\n`)
+  writeFileAtomic(filePath, `${JSON.stringify(value, null, 2)}\n`)
 }
 
-/** Readers see either the old content or the new, never a half-written file. */
-export function replaceFile(filePath: string, text: string): void {
+/** Writes to a temporary file and renames it, so that readers never see a partial file. */
+export function writeFileAtomic(filePath: string, text: string): void {
   mkdirSync(dirname(filePath), { recursive: true })
   const temporary = `${filePath}.tmp`
   writeFileSync(temporary, text, { mode: 0o600 })

@@ -1,11 +1,11 @@
 import { basename } from 'node:path'
 
-// Control characters and what Windows refuses in a file name.
-const REFUSED_CHARACTERS = /[<>:"/\\|?*]|[^\u{20}-\u{10ffff}]/gu
+// Control characters and the characters that Windows forbids.
+const INVALID_CHARACTERS = /[<>:"/\\|?*]|[^\u{20}-\u{10ffff}]/gu
 
-/** A name that can stand in any folder; the fallback when nothing usable is left. */
+/** Sanitizes a file name for every platform. Returns the fallback if nothing usable remains. */
 export function safeFileName(name: string, fallback = 'orvanta-image'): string {
-  const safe = basename(name).trim().replace(REFUSED_CHARACTERS, '-')
+  const safe = basename(name).trim().replace(INVALID_CHARACTERS, '-')
   // "." and ".." name folders.
   return /^\.*$/.test(safe) ? fallback : safe
 }

@@ -6,7 +6,7 @@ export type StoredApiKey = Pick<ImageModelProfileRecord, 'encryptedApiKey' | 'ap
 export function encryptSecret(apiKey: string, encryption: StringEncryption): StoredApiKey {
   if (!apiKey) return { encryptedApiKey: '', apiKeyEncoding: '' }
   if (!encryption.isAvailable()) {
-    // The key store is asked once in the life of the application.
+    // The message asks for a restart because the key store is checked only once per run.
     throw new Error(
       '系统密钥存储不可用，API Key 无法加密保存。请启用后重启客户端；本机地址的模型可不填 API Key。',
     )
@@ -17,22 +17,22 @@ export function encryptSecret(apiKey: string, encryption: StringEncryption): Sto
   }
 }
 
-/** The key in clear; empty when there is none or it can no longer be read. */
+/** The plaintext key, or "" if there is none or it cannot be decrypted. */
 export function decryptSecret(stored: StoredApiKey, encryption: StringEncryption): string {
   if (!stored.encryptedApiKey) return ''
   const bytes = Buffer.from(stored.encryptedApiKey, 'base64')
-  // Earlier versions kept keys this way; they are still read, never written.
+  // Legacy format: still read, never written.
   if (stored.apiKeyEncoding === 'base64') return bytes.toString('utf8')
   if (stored.apiKeyEncoding !== 'safeStorage') return ''
   try {
     return encryption.decrypt(bytes)
   } catch {
-    // The system's key was lost or belongs to another user: the profile shows that it has no key.
+    // The encryption key was lost or belongs to another user; treat the profile as having no key.
     return ''
   }
 }
 
-/** Enough of the key for its owner to recognise it. */
+/** Masks a key, leaving enough for its owner to recognize it. */
 export function maskSecret(apiKey: string): string {
   if (!apiKey) return ''
   return apiKey.length <= 8

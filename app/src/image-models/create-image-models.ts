@@ -4,7 +4,7 @@ import type { ImageModelProfileInput } from '../../../contract/image-models'
 import { createJsonFileStore } from '../files/json-file-store'
 import type { ImageModelProfileRecord, ImageModels } from '../host-services'
 import { modelEndpoint } from '../image-requests/model-endpoint'
-import { extractModelIds } from '../image-requests/read-model-reply'
+import { extractModelIds } from '../image-requests/model-response'
 import type { StringEncryption } from '../runtime/desktop-runtime'
 import { decryptSecret, encryptSecret } from './api-key'
 import { fetchModelJson, type ModelRequest, sendModelRequest } from './fetch-model-json'
@@ -15,7 +15,7 @@ import { loadProfiles } from './stored-profiles'
 export interface ImageModelsDeps {
   userDataFolder: string
   encryption: StringEncryption
-  /** Called after each save and delete: jobs may wait for a profile or have to be paused. */
+  /** Called after each save and delete, since queued jobs may now have to start or pause. */
   wakeQueue(): void
 }
 
@@ -26,20 +26,23 @@ export function createImageModels({
   wakeQueue,
 }: ImageModelsDeps): ImageModels {
   const file = createJsonFileStore(join(userDataFolder, 'image-model-profiles.json'))
-  let stored = loadProfiles(file)
+  let modelProfileStore = loadProfiles(file)
 
-  function save(changed: typeof stored): void {
+  function saveModelProfileStore(changed: typeof modelProfileStore): void {
     file.save(changed)
-    stored = changed
+    modelProfileStore = changed
   }
 
   function withEnabled(profile: ImageModelProfileRecord) {
-    return { ...profile, enabled: profile.enabled ?? profile.id === stored.defaultProfileId }
+    return {
+      ...profile,
+      enabled: profile.enabled ?? profile.id === modelProfileStore.defaultProfileId,
+    }
   }
 
   function findProfile(profileId: string | undefined) {
-    const id = profileId || stored.defaultProfileId
-    const profile = stored.profiles.find((candidate) => candidate.id === id)
+    const id = profileId || modelProfileStore.defaultProfileId
+    const profile = modelProfileStore.profiles.find((candidate) => candidate.id === id)
     return profile && withEnabled(profile)
   }
 
@@ -54,11 +57,11 @@ export function createImageModels({
     publicProfile(withEnabled(profile), readApiKey(profile))
 
   const listProfiles = () => ({
-    profiles: stored.profiles.map(publicView),
-    defaultProfileId: stored.defaultProfileId,
+    profiles: modelProfileStore.profiles.map(publicView),
+    defaultProfileId: modelProfileStore.defaultProfileId,
   })
 
-  /** Asks the typed address for its models, with the typed key or else the stored one. */
+  /** Builds the model list request from the form's URL and key, falling back to the stored key. */
   function modelListRequest(input: ImageModelProfileInput): ModelRequest {
     const profile = storedProfileOf(input)
     const { baseUrl, apiKey } = sanitizeProfileInput(input, profile)
@@ -80,7 +83,7 @@ export function createImageModels({
       const profile: ImageModelProfileRecord = {
         ...fields,
         id: fields.id ?? randomUUID(),
-        // An untouched key keeps its very bytes: queued jobs recognise their profile by them.
+        // Keep an unchanged key's ciphertext: it is part of the profile fingerprint of queued jobs.
         encryptedApiKey: previous?.encryptedApiKey ?? '',
         apiKeyEncoding: previous?.apiKeyEncoding ?? '',
         ...(apiKey && encryptSecret(apiKey, encryption)),
@@ -88,18 +91,18 @@ export function createImageModels({
         updatedAt: now,
       }
       const profiles = previous
-        ? stored.profiles.map((old) => (old.id === profile.id ? profile : old))
-        : [...stored.profiles, profile]
-      save({ ...stored, profiles })
+        ? modelProfileStore.profiles.map((old) => (old.id === profile.id ? profile : old))
+        : [...modelProfileStore.profiles, profile]
+      saveModelProfileStore({ ...modelProfileStore, profiles })
       wakeQueue()
       return publicView(profile)
     },
 
     deleteProfile(profileId) {
-      const profiles = stored.profiles.filter(({ id }) => id !== profileId)
-      if (profiles.length < stored.profiles.length) {
-        const { defaultProfileId } = stored
-        save({
+      const profiles = modelProfileStore.profiles.filter(({ id }) => id !== profileId)
+      if (profiles.length < modelProfileStore.profiles.length) {
+        const { defaultProfileId } = modelProfileStore
+        saveModelProfileStore({
           profiles,
           defaultProfileId: defaultProfileId === profileId ? '' : defaultProfileId,
         })
@@ -109,10 +112,10 @@ export function createImageModels({
     },
 
     setDefaultProfile(profileId) {
-      if (!stored.profiles.some(({ id }) => id === profileId)) {
+      if (!modelProfileStore.profiles.some(({ id }) => id === profileId)) {
         throw new Error('图片模型配置不存在。')
       }
-      save({ ...stored, defaultProfileId: profileId })
+      saveModelProfileStore({ ...modelProfileStore, defaultProfileId: profileId })
       return listProfiles()
     },
 
@@ -121,7 +124,7 @@ export function createImageModels({
       const startedAt = performance.now()
       const response = await sendModelRequest(request)
       const latencyMs = Math.round(performance.now() - startedAt)
-      // Nobody reads the body; dropping it frees the connection, and one that broke is free too.
+      // Cancel the unread body to free the connection. A failure means it is already closed.
       response.body?.cancel().catch(() => {})
       return { ok: response.ok, status: response.status, latencyMs }
     },

@@ -1,2 +1,2 @@
-/** The model service certainly produced nothing, so the same request may be sent again. */
+/** The model definitely produced nothing, so the request is safe to retry. */
 export class DefiniteFailure extends Error {}

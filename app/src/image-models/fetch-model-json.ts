@@ -7,11 +7,11 @@ export interface ModelRequest {
   url: string
   /** Empty for a model service that needs none. */
   apiKey: string
-  /** Sent by POST, a text as JSON; without one the request is a GET. */
+  /** A string is sent as JSON. The request is a POST with a body and a GET without. */
   body?: string | FormData
 }
 
-/** How long to wait for the answer's head; its body may take as long as it likes. */
+/** A timeout for the response headers. Reading the body is not limited. */
 export interface ModelRequestLimit {
   timeoutMs: number
   timeoutMessage: string
@@ -22,11 +22,11 @@ export async function fetchModelJson(
   limit?: ModelRequestLimit,
 ): Promise<unknown> {
   const response = await sendModelRequest(request, limit)
-  if (response.ok) return parseReply(await response.text())
-  // The status alone settles that there is no picture, even when the rest of the answer is lost.
-  const reply = parseReply(await response.text().catch(() => ''))
-  const message = failureMessage(reply) || `本地模型请求失败（${response.status}）。`
-  throw new DefiniteFailure(withoutKey(message, request.apiKey))
+  if (response.ok) return parseResponseBody(await response.text())
+  // An error status is a definite failure even if the body cannot be read.
+  const body = parseResponseBody(await response.text().catch(() => ''))
+  const message = failureMessage(body) || `本地模型请求失败（${response.status}）。`
+  throw new DefiniteFailure(redactKey(message, request.apiKey))
 }
 
 export async function sendModelRequest(
@@ -46,9 +46,9 @@ export async function sendModelRequest(
     })
   } catch (error) {
     if (limit && aborter.signal.aborted) throw new Error(limit.timeoutMessage)
-    const obstacle = connections.obstacle(error)
-    if (!obstacle) throw error
-    const message = `无法连接模型服务（${obstacle}）。请检查 API 地址，并确认服务已启动。`
+    const connectFailure = connections.connectFailure(error)
+    if (!connectFailure) throw error
+    const message = `无法连接模型服务（${connectFailure}）。请检查 API 地址，并确认服务已启动。`
     throw new DefiniteFailure(message, { cause: error })
   } finally {
     clearTimeout(timer)
@@ -63,13 +63,13 @@ function modelHeaders({ apiKey, body }: ModelRequest): Headers {
   try {
     headers.set('authorization', `Bearer ${apiKey}`)
   } catch {
-    // The error in hand quotes the key.
+    // Don't rethrow: the original error message contains the key.
     throw new DefiniteFailure('API Key 含有无法发送的字符，请重新填写。')
   }
   return headers
 }
 
-function parseReply(text: string): unknown {
+function parseResponseBody(text: string): unknown {
   if (!text) return undefined
   try {
     return JSON.parse(text)
@@ -78,14 +78,14 @@ function parseReply(text: string): unknown {
   }
 }
 
-function failureMessage(reply: unknown): string {
-  if (!isJsonObject(reply)) return ''
-  const { error, message } = reply
+function failureMessage(body: unknown): string {
+  if (!isJsonObject(body)) return ''
+  const { error, message } = body
   const texts = [isJsonObject(error) ? error.message : undefined, message]
   return texts.find((text): text is string => typeof text === 'string' && text !== '') ?? ''
 }
 
-/** Some services quote the refused key in their answer. */
-function withoutKey(message: string, apiKey: string): string {
+/** Some services echo the rejected key in their error message. */
+function redactKey(message: string, apiKey: string): string {
   return apiKey ? message.replaceAll(apiKey, maskSecret(apiKey)) : message
 }

@@ -15,7 +15,7 @@ function openModels(stored?: unknown) {
   const file = join(userDataFolder, 'image-model-profiles.json')
   if (stored !== undefined) writeFileSync(file, JSON.stringify(stored))
   const wakeQueue = vi.fn()
-  // Like the real thing it never gives the same bytes twice.
+  // Randomized like real encryption.
   const encryption = {
     isAvailable: vi.fn(() => true),
     encrypt: (text: string) => Buffer.concat([randomBytes(8), Buffer.from(text).reverse()]),
@@ -31,7 +31,7 @@ function openModels(stored?: unknown) {
   }
 }
 
-test('a key is kept encrypted, survives saves without one and reaches only its own service', async () => {
+test('a key is stored encrypted, survives saves without one and is sent only to its model', async () => {
   const service = await serve(({ headers }, response) =>
     headers.authorization === `Bearer ${KEY}`
       ? sendJson(response, { data: [' flux ', { id: 'gpt-image-1' }, { id: 'flux' }, 7] })
@@ -60,7 +60,7 @@ test('a key is kept encrypted, survives saves without one and reaches only its o
     ok: true,
     status: 200,
   })
-  const mistyped = { id: saved.id, apiKey: 'sk-mistyped-and-refused' }
+  const mistyped = { id: saved.id, apiKey: 'sk-mistyped-and-unused' }
   expect(await models.testImageModelProfile(mistyped)).toMatchObject({ ok: false, status: 401 })
   await expect(models.listImageModelIds(mistyped)).rejects.toThrow('Wrong key: Bearer sk-m****used')
   expect(service.requests.map(({ url }) => url)).toEqual(Array(4).fill('/v1/models'))
@@ -69,7 +69,7 @@ test('a key is kept encrypted, survives saves without one and reaches only its o
   expect(shown).not.toContain(KEY)
 })
 
-test('without a key store a new key is refused and nothing is stored', () => {
+test('without a key store a new key is rejected and nothing is stored', () => {
   const { models, encryption, readFile } = openModels()
   const before = readFile()
   encryption.isAvailable.mockReturnValue(false)
@@ -80,12 +80,12 @@ test('without a key store a new key is refused and nothing is stored', () => {
 test.each<[string, ImageModelProfileInput, string | undefined]>([
   ['http on this machine', { baseUrl: LOCAL }, undefined],
   [
-    'any https address',
+    'any HTTPS URL',
     { baseUrl: 'https://models.example/api', maxConcurrentRequests: 2 ** 40 },
     undefined,
   ],
   ['http elsewhere', { baseUrl: 'http://192.168.1.9:8000' }, '图片模型地址只允许'],
-  ['no address', { name: 'New' }, '图片模型地址只允许'],
+  ['no URL', { name: 'New' }, '图片模型地址只允许'],
   ['a limit of 0', { baseUrl: LOCAL, maxConcurrentRequests: 0 }, '最大并发请求数必须是正整数。'],
   [
     'a limit of 1.5',
@@ -97,13 +97,13 @@ test.each<[string, ImageModelProfileInput, string | undefined]>([
     { baseUrl: LOCAL, maxConcurrentRequests: '3' as unknown as number },
     '最大并发请求数必须是正整数。',
   ],
-])('a new profile with %s', (_, input, refusal) => {
+])('a new profile with %s', (_, input, error) => {
   const { models } = openModels()
-  if (refusal) expect(() => models.saveProfile(input)).toThrow(refusal)
+  if (error) expect(() => models.saveProfile(input)).toThrow(error)
   else expect(models.saveProfile(input)).toMatchObject(input)
 })
 
-test('presets stand in front, come back after a restart, and old records are read', () => {
+test('presets come first and return after a restart; legacy records still load', () => {
   const old = {
     id: 'old',
     name: 'Old',

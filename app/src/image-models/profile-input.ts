@@ -8,7 +8,7 @@ export const DEFAULT_MAX_CONCURRENT_REQUESTS = 3
 const MAX_NAME_LENGTH = 80
 const MAX_MODEL_ID_LENGTH = 120
 
-/** The input merged over the stored record; throws what the user has to correct. */
+/** Merges the input over the stored record. Throws a user-facing error for invalid values. */
 export function sanitizeProfileInput(
   input: ImageModelProfileInput,
   stored: ImageModelProfileRecord | undefined,

@@ -3,7 +3,7 @@ import type { ImageModelProfileRecord } from '../host-services'
 import { maskSecret } from './api-key'
 import { DEFAULT_MAX_CONCURRENT_REQUESTS } from './profile-input'
 
-/** What pages may see of a profile. */
+/** The profile as exposed to pages, without its key. */
 export function publicProfile(
   profile: ImageModelProfileRecord & { enabled: boolean },
   apiKey: string,

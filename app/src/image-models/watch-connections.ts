@@ -2,7 +2,9 @@ import { subscribe, unsubscribe } from 'node:diagnostics_channel'
 
 const CONNECT_ERROR = 'undici:client:connectError'
 
-/** Knows of the requests by `fetch` that fail meanwhile which of them never found a connection. */
+/**
+ * Records fetch() connection errors until stopped, to tell unsent requests from interrupted ones.
+ */
 export function watchConnections() {
   const connectErrors = new Set<unknown>()
   const note = (event: unknown) => {
@@ -10,10 +12,10 @@ export function watchConnections() {
   }
   subscribe(CONNECT_ERROR, note)
   return {
-    /** Why there was no connection; nothing for a request that may have reached its server. */
-    obstacle(failure: unknown): string | undefined {
+    /** The connection error's code, or undefined if the request may have reached the server. */
+    connectFailure(failure: unknown): string | undefined {
       const { cause } = failure as { cause?: NodeJS.ErrnoException }
-      // Ports that no browser connects to are refused before a connection is tried.
+      // fetch() rejects blocked ports without attempting a connection.
       const isUnconnected = connectErrors.has(cause) || cause?.message === 'bad port'
       return isUnconnected ? (cause?.code ?? cause?.message) : undefined
     },

@@ -10,7 +10,7 @@ export function isGptImage2Model(modelId: string): boolean {
   return modelId.toLowerCase().includes('gpt-image-2')
 }
 
-/** The nearest size that a gpt-image-2 model accepts, or nothing when the shape allows none. */
+/** The nearest size that a gpt-image-2 model accepts, or undefined if the ratio allows none. */
 export function fitGptImage2Dimensions(width: number, height: number): ImageDimensions | undefined {
   if (width < 1 || height < 1 || edgeRatio(width, height) > GPT_IMAGE_2_MAX_RATIO) return undefined
 
@@ -29,7 +29,7 @@ export function fitGptImage2Dimensions(width: number, height: number): ImageDime
   return isAccepted(fitted) ? fitted : undefined
 }
 
-// Rounding to the unit can leave every one of these limits.
+// Rounding to EDGE_UNIT can violate any of these limits.
 function isAccepted({ width, height }: ImageDimensions): boolean {
   return (
     Math.min(width, height) >= EDGE_UNIT &&

@@ -6,13 +6,13 @@ export interface ImageGenerationRequest {
   workflowManifestSha256?: string
   size: string
   referenceImages: readonly { dataUrl: string }[]
-  /** Above 0: one request for a group of so many images. */
+  /** If positive, requests a batch of this many images. */
   sequentialImageCount?: number
-  /** Tells a model that could make a group to make one image. */
+  /** Makes a batch-capable model return a single image. */
   disableSequentialImageGeneration?: boolean
 }
 
-/** The JSON body of an image generation, its members in the order in which they are sent. */
+/** The JSON body of an image generation request. */
 export function buildImageGenerationRequestPayload(request: ImageGenerationRequest) {
   const size = request.size.trim()
   const images = request.referenceImages.map(({ dataUrl }) => dataUrl.trim()).filter(Boolean)

@@ -3,7 +3,7 @@ import { imageBufferSize } from './image-buffer-size'
 
 const webp = (chunk: string) => `52494646 00000000 57454250 ${chunk}`
 
-// The heads of real files; what follows them doesn't matter.
+// Only the file headers are read.
 test.each([
   ['PNG', '89504e470d0a1a0a 0000000d 49484452 00000a00 000005a0', '2560x1440'],
   [
@@ -16,6 +16,6 @@ test.each([
   ['WebP, lossless', webp('5650384c 00000000 2f ffc96701 0000000000'), '2560x1440'],
   ['WebP, lossy', webp('56503820 00000000 000000 9d012a 000a a005'), '2560x1440'],
   ['GIF', '474946383961 000a a005 000000 0000000000000000000000000000', ''],
-])('the size of a picture: %s', (_, hex, size) => {
+])('reads the image size: %s', (_, hex, size) => {
   expect(imageBufferSize(Buffer.from(hex.replaceAll(' ', ''), 'hex'))).toBe(size)
 })

@@ -1,6 +1,6 @@
 const PNG_SIGNATURE = Buffer.from('89504e470d0a1a0a', 'hex')
 
-/** The size of a PNG, WebP or JPEG picture as "WxH"; empty when its head doesn't tell. */
+/** The size of a PNG, WebP or JPEG image as "WxH", or "" if its header is unreadable. */
 export function imageBufferSize(bytes: Buffer): string {
   const size = pngSize(bytes) ?? webpSize(bytes) ?? jpegSize(bytes)
   return size && size[0] > 0 && size[1] > 0 ? `${size[0]}x${size[1]}` : ''
@@ -50,7 +50,7 @@ function jpegSize(bytes: Buffer): Size | undefined {
   return undefined
 }
 
-// The markers between that are none define tables.
+// 0xc4, 0xc8 and 0xcc lie in the SOF range but are not frame markers.
 function isStartOfFrame(marker: number): boolean {
   return marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
 }

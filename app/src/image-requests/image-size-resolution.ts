@@ -4,7 +4,7 @@ import type { ImageModelProfileRecord } from '../host-services'
 import { fitGptImage2Dimensions, isGptImage2Model } from './fit-gpt-image-2'
 import { dimensionsForArbitraryRatio, dimensionsForBuiltInRatio } from './ratio-dimensions'
 
-/** The size to ask a model for: "WxH", a tier word, or empty when none is to be sent. */
+/** The size to request: "WxH", a tier such as "2K", or "" to omit it. */
 export interface ImageSizeResolution {
   size: string
   source: ImageSizeSource
@@ -47,7 +47,7 @@ export function imageRequestSize(request: SizedRequest, profile: SizingProfile):
   return imageRequestSizeResolution(request, profile).size
 }
 
-/** An image plan's own size text ("1024 × 1536", "16:9") as a size that the model accepts. */
+/** Converts an image plan's size ("1024 × 1536", "16:9") to one that the model accepts. */
 export function resolveImagePlanSizeResolution(
   planSize: string,
   tier: string | undefined,

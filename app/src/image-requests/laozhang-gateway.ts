@@ -1,4 +1,4 @@
-// The gateway speaks the same protocol, but takes a size for one model only and no edge above its limit.
+// This gateway uses the same API, but accepts a size for only one model and limits its edges.
 const LAOZHANG_GPT_IMAGE_MAX_EDGE = 3840
 
 export function isLaozhangGptImageModel(model: { baseUrl: string; modelId: string }): boolean {
@@ -10,7 +10,7 @@ function laozhangGptImageSupportsSize(modelId: string): boolean {
   return modelId.toLowerCase().includes('gpt-image-2-vip')
 }
 
-/** The size within the gateway's limit; texts other than "WxH" pass unchanged. */
+/** Scales a "WxH" size down to the gateway's limit. Other values pass through. */
 function laozhangGptImageRequestSize(size: string): string {
   const edges = /^(\d+)x(\d+)$/.exec(size)
   if (!edges) return size
@@ -20,7 +20,7 @@ function laozhangGptImageRequestSize(size: string): string {
   return `${shrink(width)}x${shrink(height)}`
 }
 
-/** Keeps a prompt that speaks of its size in step with the size that is really asked for. */
+/** Updates the size mentioned in the prompt to the size actually requested. */
 function laozhangGptImagePrompt(
   prompt: string,
   requestedSize: string,
@@ -34,7 +34,7 @@ function laozhangGptImagePrompt(
     : `${prompt} 按${effectiveSize}输出，保持原长宽比例。`
 }
 
-/** What the gateway is asked for in place of the size and the prompt of a request. */
+/** Adapts a request's size and prompt to the gateway. */
 export function laozhangGptImageRequest(request: {
   modelId: string
   prompt: string

@@ -1,6 +1,6 @@
 import { normalizeBaseUrl } from '../settings/normalize-base-url'
 
-/** The endpoint's full address: exactly one "/v1" between the base address and the endpoint. */
+/** Joins the base URL and the endpoint with exactly one "/v1" between them. */
 export function modelEndpoint(baseUrl: string, endpoint: string): string {
   const url = new URL(normalizeBaseUrl(baseUrl, baseUrl))
   const base = url.pathname.replace(/\/+$/, '')

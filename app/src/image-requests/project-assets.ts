@@ -14,7 +14,7 @@ export interface ProjectGenerationAsset {
   url: string
 }
 
-/** Both spellings are in use: the service's own and that of records made by pages. */
+/** The service uses snake_case; records created by pages use camelCase. */
 type AssetRecord = Partial<ProjectAsset> & {
   assetId?: string
   assetType?: string
@@ -34,7 +34,7 @@ export function partitionProjectGenerationAssets(records: readonly AssetRecord[]
   for (const record of records ?? []) {
     const url = record.url?.trim()
     if (!url) continue
-    // The base only lends relative addresses a path.
+    // The base is only needed to parse relative URLs.
     const path = parseUrl(url, 'http://localhost')?.pathname ?? ''
     const givenName = (record.file_name || record.fileName || '').trim()
     const mimeType = (

@@ -15,7 +15,7 @@ const IMAGE_TIER_TARGET_EDGE: Readonly<Record<ImageResolutionTier, number>> = {
 // Image models want edges that are multiples of this.
 const EDGE_UNIT = 16
 
-/** The size of a ratio of the built-in table, written exactly as there. */
+/** The size for a ratio that matches a key of the built-in table exactly. */
 export function dimensionsForBuiltInRatio(
   ratio: string,
   tier: string | undefined,
@@ -24,7 +24,7 @@ export function dimensionsForBuiltInRatio(
   return scaleToTier(IMAGE_DIMENSIONS_2K[ratio as BuiltInImageRatio], knownTier(tier))
 }
 
-/** The size of exactly this ratio whose area comes nearest to the tier's. */
+/** The size with exactly this ratio whose area is closest to the tier's. */
 export function dimensionsForArbitraryRatio(
   widthRatio: number,
   heightRatio: number,

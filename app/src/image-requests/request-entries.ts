@@ -5,7 +5,7 @@ import { imageRequestSizeResolution } from './image-size-resolution'
 /** One prompt of a request, ready to send. */
 export interface ImageRequestEntry {
   prompt: string
-  /** The image plan's own size text; empty when it has none. */
+  /** The image plan's size as written, or "". */
   imagePlanSize: string
   resolvedImageSize: string
   imageSizeSource: ImageSizeSource
@@ -31,13 +31,13 @@ export function imageGenerationRequestEntries(
     .filter(({ prompt }) => prompt.trim() !== '')
 }
 
-/** A prompt that a manifest covers is sent exactly as the manifest has it. */
+/** Trims the prompt, unless a manifest has frozen its exact text. */
 export function promptText(prompt: string | undefined, manifestSha256: string | undefined): string {
   const text = prompt ?? ''
   return manifestSha256 ? text : text.trim()
 }
 
-/** A whole number of images from 1 to 9; the fallback stands in for a missing count. */
+/** Clamps an image count to an integer from 1 to 9, using the fallback if it is missing. */
 export function normalizeImageRequestCount(value: unknown, fallback = 1): number {
   const count = Number(value)
   const wanted = Math.trunc(Number.isFinite(count) ? count : fallback) || 1

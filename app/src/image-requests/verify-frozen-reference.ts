@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { ProjectGenerationAsset } from './project-assets'
 
-/** Refuses a reference image whose bytes are no longer those that the manifest was made with. */
+/** Throws if a reference image no longer matches the hash frozen in the manifest. */
 export function verifyFrozenReferenceImage(
   asset: Pick<ProjectGenerationAsset, 'sha256'>,
   dataUrl: string,

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { gzipSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { LayerFontRequest } from '../../../contract/layer-fonts'
-import { type LayerFontSettings, readLayerFont } from './read-layer-font'
+import { type LayerFontSettings, readLayerFontBytes } from './read-layer-font'
 
 const font = Buffer.from('the bytes of a font, the bytes of a font')
 const sha256 = createHash('sha256').update(font).digest('hex')
@@ -26,9 +26,9 @@ beforeAll(async () => {
     } else if (request.url === '/fonts/endless.ttf') {
       response.write(Buffer.alloc(64 * 1024 * 1024 + 1))
     } else if (/gzip/.test(String(request.headers['accept-encoding']))) {
-      const packed = gzipSync(font)
-      response.writeHead(200, { 'Content-Encoding': 'gzip', 'Content-Length': packed.length })
-      response.end(packed)
+      const compressed = gzipSync(font)
+      response.writeHead(200, { 'Content-Encoding': 'gzip', 'Content-Length': compressed.length })
+      response.end(compressed)
     } else {
       response.writeHead(200, { 'Content-Length': font.length }).end(font)
     }
@@ -58,20 +58,20 @@ function fontFile(name: string, changes: Record<string, unknown> = {}): LayerFon
 test.each<[string, () => LayerFontRequest]>([
   ['a pinned id', () => ' noto-sans-sc '],
   ['a file of the folder', () => fontFile('good.ttf')],
-  ['an answer without length', () => fontFile('unnamed-length.ttf')],
-])('gives the checked bytes: %s', async (_, request) => {
-  expect(Buffer.from(await readLayerFont(request(), settings))).toEqual(font)
+  ['a response without Content-Length', () => fontFile('unnamed-length.ttf')],
+])('returns the verified bytes: %s', async (_, request) => {
+  expect(Buffer.from(await readLayerFontBytes(request(), settings))).toEqual(font)
 })
 
 test.each<[string, () => LayerFontRequest]>([
   ['an unknown id', () => 'constructor'],
-  ['a way out of the folder', () => fontFile('%2e%2e/good.ttf')],
-  ['a foreign address', () => fontFile('', { url: 'https://elsewhere.test/fonts/good.ttf' })],
+  ['a path that escapes the prefix', () => fontFile('%2e%2e/good.ttf')],
+  ['another origin', () => fontFile('', { url: 'https://elsewhere.test/fonts/good.ttf' })],
   ['a length as text', () => fontFile('good.ttf', { byteLength: '40' })],
   ['an upper-case digest', () => fontFile('good.ttf', { sha256: sha256.toUpperCase() })],
-])('asks nobody for what is not allowed: %s', async (_, request) => {
+])('rejects without a request: %s', async (_, request) => {
   requests = []
-  await expect(readLayerFont(request(), settings)).rejects.toThrow('is not allowlisted')
+  await expect(readLayerFontBytes(request(), settings)).rejects.toThrow('is not allowlisted')
   expect(requests).toEqual([])
 })
 
@@ -81,7 +81,7 @@ test.each<[string, () => LayerFontRequest, string]>([
   ['a wrong declared length', () => fontFile('good.ttf', { byteLength: 39 }), 'response length'],
   ['a wrong length', () => fontFile('unnamed-length.ttf', { byteLength: 39 }), 'byte length does'],
   ['another digest', () => fontFile('good.ttf', { sha256: '0'.repeat(64) }), 'checksum does not'],
-  ['an endless answer', () => fontFile('endless.ttf'), 'size is invalid'],
-])('refuses %s', async (_, request, message) => {
-  await expect(readLayerFont(request(), settings)).rejects.toThrow(message)
+  ['an endless response', () => fontFile('endless.ttf'), 'size is invalid'],
+])('rejects %s', async (_, request, message) => {
+  await expect(readLayerFontBytes(request(), settings)).rejects.toThrow(message)
 })

@@ -11,16 +11,16 @@ export interface LayerFontAsset {
   readonly sha256: string
 }
 
-/** Settings of the build; a development run names the folder of a service on this machine. */
+/** From the build settings. In development the prefix points to the local service. */
 export interface LayerFontSettings {
-  /** The one folder that fonts may come from; ends with "/". */
+  /** The only URL prefix that fonts may come from. Ends with "/". */
   readonly publicPrefix: string
   /** Fonts that a page may ask for by id alone. */
   readonly pinnedFonts: Readonly<Record<string, LayerFontAsset>>
 }
 
-/** Downloads the font and gives its bytes once they have proved to be the ones asked for. */
-export async function readLayerFont(
+/** Downloads a font and verifies its length and SHA-256. */
+export async function readLayerFontBytes(
   request: LayerFontRequest,
   settings: LayerFontSettings,
 ): Promise<Uint8Array> {
@@ -29,7 +29,7 @@ export async function readLayerFont(
   const response = await fetch(asset.url, {
     headers: {
       Accept: 'font/ttf,application/octet-stream;q=0.8',
-      // A compressed answer would declare another length than the font's.
+      // A compressed response would have a different Content-Length.
       'Accept-Encoding': 'identity',
     },
     redirect: 'error',
@@ -54,7 +54,7 @@ function layerFontAsset(
     const id = request.trim()
     return Object.hasOwn(pinnedFonts, id) ? pinnedFonts[id] : undefined
   }
-  // Parsed first: dot segments could lead out of the folder.
+  // Normalize first: ".." segments could escape the prefix.
   const url = parseUrl(String(request?.url))?.href
   if (!url?.startsWith(publicPrefix)) return undefined
   const { byteLength, sha256 } = request

@@ -1,33 +1,35 @@
 import { expect, test } from 'vitest'
 import type { DesktopApiResponse } from '../../../contract/api'
 import { createIdentityRefresh } from './identity-refresh'
-import { LocalImageScheduler } from './local-image-scheduler'
+import { LocalImageScheduler } from './queue/local-image-scheduler'
 
 const user = (id: number) => ({ ok: true, status: 200, body: { data: { user: { id } } } })
 const failure = (status: number) => ({ ok: false, status, body: null })
 
-/** A queue that last served user 7, and a service that answers when the test says so. */
+/** A queue whose last user was 7, and a service whose responses the test controls. */
 function openIdentity(apiBaseUrl = 'https://api.example') {
   const scheduler = new LocalImageScheduler({
     readProfile: () => undefined,
     execute: async () => ({ items: [] }),
   })
   scheduler.setActor({ apiOrigin: 'https://api.example', userId: 7 })
-  const asked: { answer(response: DesktopApiResponse | Error): void }[] = []
+  const pending: { respond(response: DesktopApiResponse | Error): void }[] = []
   const identity = createIdentityRefresh(scheduler, {
     apiBaseUrl: () => apiBaseUrl,
     request: ({ path }) =>
       new Promise((resolve, reject) => {
         if (path !== '/api/me') return resolve(failure(500))
-        asked.push({ answer: (with_) => (with_ instanceof Error ? reject(with_) : resolve(with_)) })
+        pending.push({
+          respond: (outcome) => (outcome instanceof Error ? reject(outcome) : resolve(outcome)),
+        })
       }),
   })
-  return { scheduler, identity, asked }
+  return { scheduler, identity, pending }
 }
 
 test.each([
   ['another user', user(8), 8],
-  ['a refused session', failure(401), undefined],
+  ['a rejected session', failure(401), undefined],
   ['nobody', { ok: true, status: 200, body: { data: {} } }, undefined],
   ['a failing service', failure(500), 7],
   ['no connection', new Error('fetch failed'), 7],
@@ -37,23 +39,23 @@ test.each([
     undefined,
     'https://other.example',
   ],
-])('%s', async (_, answer, userId, apiBaseUrl?: string) => {
-  const { scheduler, identity, asked } = openIdentity(apiBaseUrl)
+])('%s', async (_, response, userId, apiBaseUrl?: string) => {
+  const { scheduler, identity, pending } = openIdentity(apiBaseUrl)
   const refresh = identity.refresh()
-  asked[0]!.answer(answer)
+  pending[0]!.respond(response)
   await refresh
   expect(scheduler.actor?.userId).toBe(userId)
 })
 
-test('a logout voids the refresh under way, and the next user does not join it', async () => {
-  const { scheduler, identity, asked } = openIdentity()
+test('a logout invalidates the pending refresh, and the next user does not share it', async () => {
+  const { scheduler, identity, pending } = openIdentity()
   const before = identity.refresh()
   expect(identity.refresh()).toBe(before)
   identity.logout()
   const after = identity.refresh()
-  asked[1]!.answer(user(8))
+  pending[1]!.respond(user(8))
   await after
-  asked[0]!.answer(user(7))
+  pending[0]!.respond(user(7))
   await before
   expect(scheduler.actor?.userId).toBe(8)
 })

@@ -1,13 +1,13 @@
 import { isJsonObject } from '../files/json-file-store'
 import type { RemoteService } from '../host-services'
-import type { LocalImageScheduler } from './local-image-scheduler'
-import { ownerKey } from './queue-records'
+import type { LocalImageScheduler } from './queue/local-image-scheduler'
+import { ownerKey } from './queue/queue-records'
 
 const REQUEST_TIMEOUT_MS = 10_000
 
-/** Keeps the queue bound to the signed-in user and to what the service allows that user. */
+/** Keeps the queue's user and concurrency limit in sync with the service. */
 export interface IdentityRefresh {
-  /** Joins a refresh that is under way. */
+  /** Concurrent calls share one refresh. */
   refresh(): Promise<void>
   logout(): void
 }
@@ -16,25 +16,25 @@ export function createIdentityRefresh(
   scheduler: LocalImageScheduler,
   service: Pick<RemoteService, 'apiBaseUrl' | 'request'>,
 ): IdentityRefresh {
-  // A logout takes it away: whoever signs in next must not join a refresh of the user before.
-  let underWay: Promise<void> | undefined
+  // Cleared on logout, so that the next user does not share the previous user's refresh.
+  let inFlight: Promise<void> | undefined
 
   async function verify(isCurrent: () => boolean): Promise<void> {
-    const ask = (path: string) => service.request({ path, timeoutMs: REQUEST_TIMEOUT_MS })
+    const get = (path: string) => service.request({ path, timeoutMs: REQUEST_TIMEOUT_MS })
     try {
-      const identity = await ask('/api/me')
+      const identity = await get('/api/me')
       if (!isCurrent() || (!identity.ok && identity.status !== 401)) return
       const userId = identity.ok ? readUserId(identity.body) : undefined
       if (userId === undefined) return scheduler.setActor(undefined)
       const actor = { apiOrigin: service.apiBaseUrl(), userId }
       scheduler.setActor(actor)
 
-      const capabilities = await ask('/api/generation-capabilities')
+      const capabilities = await get('/api/generation-capabilities')
       if (capabilities.ok && isCurrent() && scheduler.owns(ownerKey(actor))) {
         scheduler.setActor(actor, readData(capabilities.body))
       }
     } catch {
-      // Without a connection the last user of the same service goes on.
+      // Offline is not signed out: keep the last user, unless the service has changed.
       if (scheduler.actor?.apiOrigin !== service.apiBaseUrl()) scheduler.setActor(undefined)
       scheduler.pump()
     }
@@ -42,20 +42,20 @@ export function createIdentityRefresh(
 
   return {
     refresh() {
-      if (underWay) return underWay
-      const refresh: Promise<void> = verify(() => underWay === refresh).finally(() => {
-        if (underWay === refresh) underWay = undefined
+      if (inFlight) return inFlight
+      const refresh: Promise<void> = verify(() => inFlight === refresh).finally(() => {
+        if (inFlight === refresh) inFlight = undefined
       })
-      underWay = refresh
+      inFlight = refresh
       return refresh
     },
     logout() {
-      underWay = undefined
+      inFlight = undefined
       try {
         scheduler.setActor(undefined)
       } catch (error) {
-        // The queue has let go of the user; a full disk must not keep anybody signed in.
-        console.error('The sign-out of the image queue could not be saved', error)
+        // The user is already cleared in memory; a disk error must not fail the sign-out.
+        console.error('Saving the image queue after sign-out failed:', error)
       }
     },
   }

@@ -1,40 +1,40 @@
-/** Everything that the host asks of the platform it runs on; no other host module knows what stands behind it. */
+/** The platform that the host runs on. The rest of the host depends only on this interface. */
 export interface DesktopRuntime {
   readonly version: string
   readonly isPackaged: boolean
   readonly platform: NodeJS.Platform
   readonly folders: RuntimeFolders
-  /** The command line without the program's own part. */
+  /** The command-line arguments after the script path. */
   readonly launchArguments: readonly string[]
 
-  /** Makes the scheme a standard, secure origin whose answers stream; only before `whenReady`. */
+  /** Registers the scheme as a standard, secure origin. Must be called before `whenReady`. */
   registerScheme(scheme: string): void
   setAppUserModelId?(id: string): void
-  /** False: another instance runs and has been handed this one's arguments. */
+  /** Resolves false if another instance is running; it receives this one's arguments. */
   requestSingleInstance(): Promise<boolean>
   /** Registers the application with the operating system as the handler of the scheme's links. */
-  registerLinkHandler(scheme: string): Promise<void>
+  registerExternalProtocolClient(scheme: string): Promise<void>
 
   on<Event extends keyof RuntimeEvents>(event: Event, listener: RuntimeEvents[Event]): () => void
   isReady(): boolean
   whenReady(): Promise<void>
-  /** Tells the "before-quit" listeners first; one of them may cancel. */
+  /** Emits "before-quit" first; a listener may cancel the quit. */
   quit(): void
 
   handleScheme(scheme: string, handler: (request: SchemeRequest) => Promise<Response>): void
   createWindow(settings: WindowSettings): RuntimeWindow
   readonly bridge: BridgeHost
   readonly cookies: CookieStore
-  answerPermissionRequests(answer: (permission: string) => boolean): void
+  setPermissionRequestHandler(handler: (permission: string) => boolean): void
   setApplicationMenu?(menus: readonly MenuTemplate[]): void
 
-  /** Null: the user cancelled. */
+  /** Both dialogs resolve null if the user cancels. */
   chooseFolder(owner: RuntimeWindow | undefined, options: { title: string }): Promise<string | null>
   chooseSaveFile(
     owner: RuntimeWindow | undefined,
-    options: { title: string; proposedPath: string },
+    options: { title: string; defaultPath: string },
   ): Promise<string | null>
-  /** Resolves once the system has accepted the address; rejects with the system's message. */
+  /** Resolves once the OS has accepted the URL; rejects with its error message. */
   openExternal(url: string): Promise<void>
   showInFolder(filePath: string): void
 
@@ -50,7 +50,7 @@ export interface RuntimeFolders {
 
 export interface RuntimeEvents {
   'second-instance': (launchArguments: readonly string[]) => void
-  /** A link that the operating system hands over to the running application. */
+  /** A deep link delivered to the running application. */
   'open-link': (url: string) => void
   'all-windows-closed': () => void
   activate: () => void
@@ -61,7 +61,7 @@ export interface SchemeRequest {
   readonly url: string
   readonly method: string
   readonly headers: Headers
-  /** Aborted when the page no longer waits for the answer. */
+  /** Aborted when the page cancels the request. */
   readonly signal: AbortSignal
 }
 
@@ -88,7 +88,7 @@ export interface TitleBarOverlay {
 }
 
 export interface RuntimeWindow {
-  /** Names the window's page in `BridgeCaller.windowId`. */
+  /** Matches `BridgeCaller.windowId`. */
   readonly id: number
   loadUrl(url: string): Promise<void>
   show(): void
@@ -107,7 +107,7 @@ export interface WindowEvents {
   focus: () => void
   closed: () => void
   'load-finished': () => void
-  /** A navigation of the main frame is about to start; addresses that the host loads itself are not announced. */
+  /** The main frame is about to navigate. Not emitted for `loadUrl`. */
   'will-navigate': (event: { readonly url: string; cancel(): void }) => void
   'did-navigate': (url: string) => void
   'did-navigate-in-page': (url: string) => void
@@ -124,14 +124,14 @@ export interface BridgeHost {
 }
 
 export interface BridgeCaller {
-  /** The address of the frame that sent the message, else of its page. */
+  /** The URL of the calling frame. */
   readonly url: string
   readonly windowId: number | undefined
 }
 
 /** The page's end of the bridge, given to the bridge script. */
 export interface PageBridge {
-  /** The page's address as the host knows it; `location` may show another form of it. */
+  /** The page's URL in the host's form, which may differ from `location`. */
   readonly url: string
   environment(name: string): string | undefined
   invoke(channel: string, ...args: unknown[]): Promise<unknown>
@@ -165,7 +165,7 @@ export type MenuItem =
   | { readonly role: string }
   | { readonly label: string; readonly click: () => void }
 
-/** Encryption of texts under a key that the operating system keeps. */
+/** String encryption with a key kept by the operating system. */
 export interface StringEncryption {
   isAvailable(): boolean
   encrypt(text: string): Buffer
@@ -176,7 +176,7 @@ export interface PlatformUpdater {
   /** Whether "update-downloaded" comes only after the package's signature has been checked. */
   readonly checksSignatures?: boolean
   setFeed(feed: { url: string; serverType?: 'json'; provider?: 'generic' }): void
-  /** Downloads an available update by itself. */
+  /** Also downloads an available update. */
   checkForUpdates(): Promise<unknown> | unknown
   quitAndInstall(): void
   on(event: 'download-progress', listener: (progress: { percent: number }) => void): void

@@ -1,6 +1,6 @@
 type Listener = (...args: never[]) => void
 
-/** The listeners of something that tells of several events; one that fails doesn't stop the others. */
+/** A typed event emitter. A listener that throws is logged and does not affect the others. */
 export class Listeners<Events extends { [Event in keyof Events]: Listener }> {
   readonly #byEvent = new Map<keyof Events, Set<Listener>>()
 

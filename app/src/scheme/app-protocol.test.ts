@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import type { FileSources } from '../service/protected-file'
 import { serve } from '../testing/serve'
 import { temporaryFolder } from '../testing/temporary-folder'
-import { answerAppRequest } from './app-protocol'
+import { handleAppRequest } from './app-protocol'
 
 test.each([
   ['orvanta://app/', 'index'],
@@ -21,7 +21,7 @@ test.each([
   ['orvanta://auth/login', 'Not found'],
   ['orvanta://api/projects', 'Not found'],
   ['orvanta://api/assets/a%2Fb/content', 'Not found'],
-])('%s gives %s', async (url, text) => {
+])('%s serves %s', async (url, text) => {
   const applicationFolder = temporaryFolder()
   const pages = join(applicationFolder, 'renderer-dist')
   mkdirSync(join(pages, 'assets'), { recursive: true })
@@ -29,30 +29,30 @@ test.each([
   writeFileSync(join(pages, 'assets', 'main.js'), 'script')
   writeFileSync(join(applicationFolder, 'secret.txt'), 'secret')
   writeFileSync(join(applicationFolder, 'cat.png'), 'cat')
-  const answer = await request(url, {
+  const response = await request(url, {
     settings: { environment: {}, applicationFolder, isPackaged: true },
     savedImage: (id) =>
       id === 'cat 1' ? { filePath: join(applicationFolder, 'cat.png'), fileName: '' } : undefined,
   })
-  expect(await answer.text()).toBe(text)
-  expect(answer.status).toBe(text === 'Not found' ? 404 : 200)
+  expect(await response.text()).toBe(text)
+  expect(response.status).toBe(text === 'Not found' ? 404 : 200)
 })
 
-test('a protected file passes with its query, its status and six headers only', async () => {
-  const picture = 'picture'.repeat(1000)
+test('a protected file is proxied with its query, its status and only the allowed headers', async () => {
+  const image = 'image'.repeat(1000)
   const { origin, requests } = await serve((_, response) =>
-    // A service that packs whatever it is asked for.
+    // A service that compresses regardless of Accept-Encoding.
     response
       .writeHead(203, {
         'Content-Type': 'image/png',
         'Content-Encoding': 'gzip',
-        'Content-Length': gzipSync(picture).length,
+        'Content-Length': gzipSync(image).length,
         'Set-Cookie': 'sid=2',
         ETag: '"1"',
       })
-      .end(gzipSync(picture)),
+      .end(gzipSync(image)),
   )
-  const answer = await request('orvanta://api/variants/v1/image?w=1&w=2', {
+  const response = await request('orvanta://api/variants/v1/image?w=1&w=2', {
     settings: {
       environment: { ORVANTA_DESKTOP_API_BASE_URL: `${origin}/base` },
       applicationFolder: '',
@@ -63,16 +63,16 @@ test('a protected file passes with its query, its status and six headers only', 
     url: '/api/variants/v1/image?w=1&w=2',
     headers: { cookie: 'sid=1', 'accept-encoding': 'identity', accept: 'image/webp' },
   })
-  expect(answer.status).toBe(203)
-  expect(Object.fromEntries(answer.headers)).toEqual({ 'content-type': 'image/png', etag: '"1"' })
-  expect(await answer.text()).toBe(picture)
+  expect(response.status).toBe(203)
+  expect(Object.fromEntries(response.headers)).toEqual({ 'content-type': 'image/png', etag: '"1"' })
+  expect(await response.text()).toBe(image)
 })
 
 function request(
   url: string,
   sources: Pick<FileSources, 'settings'> & Partial<FileSources>,
 ): Promise<Response> {
-  return answerAppRequest(
+  return handleAppRequest(
     { remoteCookieHeader: async () => 'sid=1', savedImage: () => undefined, ...sources },
     {
       url,

@@ -1,4 +1,4 @@
-import type { SchemeRequest } from '../runtime/desktop-runtime'
+import type { DesktopRuntime, SchemeRequest } from '../runtime/desktop-runtime'
 import { savedImageId } from '../service/image-source'
 import { type FileSources, fetchProtectedApiAsset } from '../service/protected-file'
 import { rendererRootDir } from '../settings/local-pages'
@@ -6,7 +6,7 @@ import { contentSecurityPolicy } from './content-security-policy'
 import { rendererFileForUrl } from './renderer-file'
 import { response404, serveFile } from './serve-file'
 
-const PASSED_HEADERS = [
+const FORWARDED_HEADERS = [
   'content-type',
   'content-length',
   'cache-control',
@@ -15,25 +15,29 @@ const PASSED_HEADERS = [
   'content-disposition',
 ]
 
-/** Answers every request of the pages to the application's own scheme. */
-export async function answerAppRequest(
+export function registerAppProtocol(runtime: DesktopRuntime, sources: FileSources): void {
+  runtime.handleScheme('orvanta', (request) => handleAppRequest(sources, request))
+}
+
+/** Serves `orvanta://` URLs: the built pages, saved images and the service's protected files. */
+export async function handleAppRequest(
   sources: FileSources,
   request: SchemeRequest,
 ): Promise<Response> {
   const url = new URL(request.url)
   if (url.host === 'api') return proxyProtectedApiAsset(sources, request, url)
   if (url.host === 'local-image') {
-    return answerFile(sources.savedImage(savedImageId(url))?.filePath)
+    return fileResponse(sources.savedImage(savedImageId(url))?.filePath)
   }
-  const answer = await answerFile(rendererFileForUrl(rendererRootDir(sources.settings), url))
-  answer.headers.set('Content-Security-Policy', contentSecurityPolicy(sources.settings))
-  // Built files are named by their content, so the browser may keep them, compiled.
-  const isBuilt = answer.ok && url.pathname.startsWith('/assets/')
-  answer.headers.set('Cache-Control', isBuilt ? 'max-age=31536000, immutable' : 'no-cache')
-  return answer
+  const response = await fileResponse(rendererFileForUrl(rendererRootDir(sources.settings), url))
+  response.headers.set('Content-Security-Policy', contentSecurityPolicy(sources.settings))
+  // Built assets have content hashes in their names, so they can be cached forever.
+  const isBuilt = response.ok && url.pathname.startsWith('/assets/')
+  response.headers.set('Cache-Control', isBuilt ? 'max-age=31536000, immutable' : 'no-cache')
+  return response
 }
 
-async function answerFile(file: string | undefined): Promise<Response> {
+async function fileResponse(file: string | undefined): Promise<Response> {
   return file ? serveFile(file) : response404()
 }
 
@@ -43,19 +47,23 @@ async function proxyProtectedApiAsset(
   url: URL,
 ): Promise<Response> {
   const accept = request.headers.get('accept') ?? undefined
-  const answer = await fetchProtectedApiAsset(sources, url, accept, request.signal)
-  if (!answer) return response404()
-  const { status, statusText } = answer
-  return new Response(answer.body, { status, statusText, headers: proxyResponseHeaders(answer) })
+  const response = await fetchProtectedApiAsset(sources, url, accept, request.signal)
+  if (!response) return response404()
+  const { status, statusText } = response
+  return new Response(response.body, {
+    status,
+    statusText,
+    headers: proxyResponseHeaders(response),
+  })
 }
 
 function proxyResponseHeaders({ headers }: Response): Headers {
-  const passed = new Headers()
-  for (const name of PASSED_HEADERS) {
+  const forwarded = new Headers()
+  for (const name of FORWARDED_HEADERS) {
     const value = headers.get(name)
-    if (value !== null) passed.set(name, value)
+    if (value !== null) forwarded.set(name, value)
   }
-  // The client has unpacked the body all the same: the length is that of the packed one.
-  if (headers.has('content-encoding')) passed.delete('content-length')
-  return passed
+  // fetch() decompressed the body, so the upstream Content-Length is wrong.
+  if (headers.has('content-encoding')) forwarded.delete('content-length')
+  return forwarded
 }

@@ -1,7 +1,7 @@
 import { join, resolve, sep } from 'node:path'
 import { isClientRoute } from '../../../contract/routes'
 
-/** The file behind an address of the local pages; nothing when it lies outside their folder. */
+/** Maps an `orvanta://app` URL to a file. Returns undefined if it escapes the renderer folder. */
 export function rendererFileForUrl(rendererRoot: string, url: URL): string | undefined {
   if (url.host !== 'app') return undefined
   const path = decodeURIComponent(url.pathname || '/')

@@ -9,7 +9,7 @@ export function response404(): Response {
 }
 
 export async function serveFile(filePath: string): Promise<Response> {
-  // Nothing when it is gone or the path names a folder.
+  // A missing file or a folder is a 404.
   const content = await readFile(filePath).catch(() => undefined)
   if (!content) return response404()
   const type = lookup(filePath) ?? 'application/octet-stream'

@@ -1,12 +1,12 @@
 import type { DesktopApiRequest, DesktopApiResponse } from '../../../contract/api'
 import type { RemoteSession, SessionRequest } from '../session/remote-session'
 import { buildApiUrl } from './api-url'
-import { parseReply } from './read-reply'
+import { parseResponseBody } from './response-body'
 
 const ALLOWED_API_METHODS = ['GET', 'POST', 'PATCH', 'DELETE']
 const ALLOWED_RENDERER_HEADERS = ['idempotency-key']
 
-/** One call of the service's API with the user's session. */
+/** Sends a request to the service's API with the user's session. */
 export async function proxyApiRequest(
   session: Pick<RemoteSession, 'fetch'>,
   apiBaseUrl: string,
@@ -18,20 +18,20 @@ export async function proxyApiRequest(
   const response = await session.fetch(url, {
     method,
     signal: request.timeoutMs ? AbortSignal.timeout(request.timeoutMs) : undefined,
-    ...contentOf(request, method),
+    ...requestContent(request, method),
   })
-  const body = parseReply(await response.text())
+  const body = parseResponseBody(await response.text())
   return { ok: response.ok, status: response.status, body }
 }
 
-function contentOf(
+function requestContent(
   { headers = {}, body }: DesktopApiRequest,
   method: string,
 ): Pick<SessionRequest, 'headers' | 'body'> {
-  const passed = Object.entries(headers).filter(([name]) =>
+  const forwarded = Object.entries(headers).filter(([name]) =>
     ALLOWED_RENDERER_HEADERS.includes(name.toLowerCase()),
   )
-  const sent = Object.fromEntries(passed.map(([name, value]) => [name, String(value)]))
+  const sent = Object.fromEntries(forwarded.map(([name, value]) => [name, String(value)]))
   if (method === 'GET' || body === undefined || body === null) return { headers: sent }
   return {
     headers: { ...sent, 'Content-Type': 'application/json' },

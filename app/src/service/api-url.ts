@@ -1,5 +1,5 @@
 import { normalizeBaseUrl } from '../settings/normalize-base-url'
-import { DEFAULT_TEST_API_BASE_URL } from '../settings/service-addresses'
+import { DEFAULT_TEST_API_BASE_URL } from '../settings/service-urls'
 
 export type SearchParams = Readonly<Record<string, string | number | boolean | null | undefined>>
 
@@ -10,11 +10,11 @@ function validateApiPath(path: unknown): string {
   return path
 }
 
-/** The service's address of the path; only the origin of the base counts. */
+/** Builds the service URL for an API path. Only the base URL's origin is used. */
 export function buildApiUrl(baseUrl: string, path: unknown, searchParams: SearchParams = {}): URL {
   const base = `${normalizeBaseUrl(baseUrl, DEFAULT_TEST_API_BASE_URL)}/`
   const url = new URL(validateApiPath(path), base)
-  // The parser has resolved dot segments, encoded ones too, and may have left "/api/" by them.
+  // Check again after parsing: ".." segments, even encoded ones, can escape "/api/".
   if (!url.pathname.startsWith('/api/')) throw new Error('Invalid API path.')
   for (const [name, value] of Object.entries(searchParams)) {
     if (value !== undefined && value !== null && value !== '') {

@@ -2,30 +2,30 @@ import { contentDispositionFileName } from '../files/content-disposition'
 import { imageExtensionFromMime } from '../files/image-extension'
 import { safeFileName } from '../files/safe-file-name'
 import { type FileSources, fetchProtectedApiAsset } from './protected-file'
-import { parseReply, readEnvelope } from './read-reply'
+import { parseResponseBody, readEnvelope } from './response-body'
 
-/** A file of the service whose bytes are still to come. */
+/** A download whose body has not been read yet. */
 export interface Download {
-  readonly answer: Response
+  readonly response: Response
   readonly name: string
 }
 
 export async function downloadVariant(sources: FileSources, variantId: string): Promise<Download> {
   const id = checkId(variantId, '候选图 ID 无效。')
-  const answer = await request(sources, `/variants/${id}/download`, '候选图下载失败')
-  return nameDownload(answer, `orvanta_${id}${extensionOf(answer)}`)
+  const response = await fetchDownload(sources, `/variants/${id}/download`, '候选图下载失败')
+  return nameDownload(response, `orvanta_${id}${extensionOf(response)}`)
 }
 
 export async function downloadLayerExport(
   sources: FileSources,
   assetId: string,
-  wishedName: string,
+  preferredName: string,
 ): Promise<Download> {
   const id = checkId(assetId, '图层导出资产 ID 无效。')
   const path = `/v2/layer-assets/${id}/content?download=1`
-  const answer = await request(sources, path, '图层导出下载失败')
-  const name = wishedName || `orvanta-layer-${id}${extensionOf(answer)}`
-  return nameDownload(answer, safeFileName(name))
+  const response = await fetchDownload(sources, path, '图层导出下载失败')
+  const name = preferredName || `orvanta-layer-${id}${extensionOf(response)}`
+  return nameDownload(response, safeFileName(name))
 }
 
 export function isFileId(id: unknown): id is string {
@@ -38,20 +38,24 @@ function checkId(id: string, message: string): string {
   return trimmed
 }
 
-async function request(sources: FileSources, path: string, failure: string): Promise<Response> {
+async function fetchDownload(
+  sources: FileSources,
+  path: string,
+  failureLabel: string,
+): Promise<Response> {
   const url = new URL(`orvanta://api${path}`)
-  const answer = await fetchProtectedApiAsset(sources, url, 'image/*,application/octet-stream')
-  if (!answer) throw new Error(`No protected file has the path ${path}`)
-  if (answer.ok) return answer
-  const { message } = readEnvelope(parseReply(await answer.text()))
-  throw new Error(message || `${failure}（${answer.status}）。`)
+  const response = await fetchProtectedApiAsset(sources, url, 'image/*,application/octet-stream')
+  if (!response) throw new Error(`No protected file has the path ${path}`)
+  if (response.ok) return response
+  const { message } = readEnvelope(parseResponseBody(await response.text()))
+  throw new Error(message || `${failureLabel}（${response.status}）。`)
 }
 
-function nameDownload(answer: Response, fallback: string): Download {
-  const header = answer.headers.get('content-disposition')
-  return { answer, name: contentDispositionFileName(header, fallback) }
+function nameDownload(response: Response, fallback: string): Download {
+  const header = response.headers.get('content-disposition')
+  return { response, name: contentDispositionFileName(header, fallback) }
 }
 
-function extensionOf(answer: Response): string {
-  return imageExtensionFromMime(answer.headers.get('content-type') ?? '')
+function extensionOf(response: Response): string {
+  return imageExtensionFromMime(response.headers.get('content-type') ?? '')
 }

@@ -3,7 +3,7 @@ import { extname } from 'node:path'
 import type { ImageDataUrlPayload } from '../../../contract/assets'
 import { apiBaseUrl } from '../settings/base-urls'
 import { parseUrl } from '../settings/parse-url'
-import { type ImageSource, imageSourceOf, savedImageId } from './image-source'
+import { classifyImageSource, type ImageSource, savedImageId } from './image-source'
 import {
   type FileSources,
   fetchFile,
@@ -28,18 +28,19 @@ const MIME_BY_EXTENSION: Readonly<Record<string, string>> = {
 }
 const ALLOWED_MIME_TYPES = new Set(Object.values(MIME_BY_EXTENSION))
 
-/** Reads the image into a data URL, so that a page may draw on it. */
+/** Reads an image as a data URL, so that a page can draw it without tainting its canvas. */
 export async function imageToDataUrl(
   sources: FileSources,
-  address: string,
+  rawUrl: string,
 ): Promise<ImageDataUrlPayload> {
-  const text = typeof address === 'string' ? address.trim() : ''
+  const text = typeof rawUrl === 'string' ? rawUrl.trim() : ''
   if (!text) throw new Error('缺少图片地址。')
   const inline = /^data:(image\/[a-z0-9.+-]+);base64,(.*)$/is.exec(text)
-  if (inline) return payload(Buffer.from(inline[2]!, 'base64'), inline[1]!.toLowerCase())
+  if (inline)
+    return imageDataUrlPayload(Buffer.from(inline[2]!, 'base64'), inline[1]!.toLowerCase())
 
   const url = parseUrl(text, `${apiBaseUrl(sources.settings)}/`)
-  const source = url && imageSourceOf(sources.settings, url)
+  const source = url && classifyImageSource(sources.settings, url)
   if (!source) throw new Error('图片来源不在桌面端允许的范围内。')
   return source === 'saved' ? readSavedImage(sources, url) : readRemoteImage(sources, url, source)
 }
@@ -47,7 +48,7 @@ export async function imageToDataUrl(
 async function readSavedImage(sources: FileSources, url: URL): Promise<ImageDataUrlPayload> {
   const file = sources.savedImage(savedImageId(url))?.filePath
   if (!file) throw new Error('本地图片不存在。')
-  return payload(await readFile(file), mimeTypeOf(file))
+  return imageDataUrlPayload(await readFile(file), mimeTypeOf(file))
 }
 
 async function readRemoteImage(
@@ -55,7 +56,7 @@ async function readRemoteImage(
   url: URL,
   source: Exclude<ImageSource, 'saved'>,
 ): Promise<ImageDataUrlPayload> {
-  const answer =
+  const response =
     source === 'protected'
       ? await fetchProtectedApiAsset(sources, url)
       : await fetchFile(
@@ -63,16 +64,17 @@ async function readRemoteImage(
           IMAGE_ACCEPT_HEADER,
           source === 'service' ? await sources.remoteCookieHeader() : '',
         )
-  if (!answer?.ok) throw new Error(`无法读取批注原图（${answer?.status}）。`)
-  const stated = answer.headers.get('content-type')?.split(';')[0]?.trim().toLowerCase() ?? ''
-  const mimeType = ALLOWED_MIME_TYPES.has(stated) ? stated : mimeTypeOf(url.pathname)
+  if (!response?.ok) throw new Error(`无法读取批注原图（${response?.status}）。`)
+  const contentType =
+    response.headers.get('content-type')?.split(';')[0]?.trim().toLowerCase() ?? ''
+  const mimeType = ALLOWED_MIME_TYPES.has(contentType) ? contentType : mimeTypeOf(url.pathname)
   const path = protectedApiAssetPathForUrl(url) ?? url.pathname
   const isLayerAsset = source !== 'storage' && path.startsWith('/api/v2/layer-assets/')
   const maxBytes = isLayerAsset ? LAYER_ASSET_MAX_BYTES : IMAGE_DATA_URL_MAX_BYTES
-  return payload(await readLimited(answer, maxBytes), mimeType, maxBytes)
+  return imageDataUrlPayload(await readLimited(response, maxBytes), mimeType, maxBytes)
 }
 
-/** Stops reading as soon as there is more than can be used. */
+/** Stops reading once the limit is exceeded. */
 async function readLimited({ body }: Response, maxBytes: number): Promise<Buffer> {
   const chunks: Uint8Array[] = []
   let length = 0
@@ -84,7 +86,7 @@ async function readLimited({ body }: Response, maxBytes: number): Promise<Buffer
   return Buffer.concat(chunks)
 }
 
-function payload(
+function imageDataUrlPayload(
   content: Buffer,
   mimeType: string,
   maxBytes = IMAGE_DATA_URL_MAX_BYTES,

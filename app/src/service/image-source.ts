@@ -1,15 +1,15 @@
 import { isRemoteUrl } from '../settings/base-urls'
 import type { HostSettings } from '../settings/host-settings'
-import { TRUSTED_STORAGE_DOMAINS } from '../settings/service-addresses'
+import { TRUSTED_STORAGE_DOMAINS } from '../settings/service-urls'
 import { protectedApiAssetPathForUrl } from './protected-file'
 
 /**
- * Where the host reads an image from; it reads from nowhere else. "saved": on this machine,
- * "protected": by the pages' short form of a service address.
+ * The only sources that the host reads images from. "saved" is `orvanta://local-image` and
+ * "protected" is `orvanta://api`.
  */
 export type ImageSource = 'saved' | 'protected' | 'service' | 'storage'
 
-export function imageSourceOf(settings: HostSettings, url: URL): ImageSource | undefined {
+export function classifyImageSource(settings: HostSettings, url: URL): ImageSource | undefined {
   if (url.protocol === 'orvanta:') {
     if (url.host === 'local-image') return 'saved'
     return protectedApiAssetPathForUrl(url) ? 'protected' : undefined
@@ -22,7 +22,7 @@ export function imageSourceOf(settings: HostSettings, url: URL): ImageSource | u
   return isStorage ? 'storage' : undefined
 }
 
-/** The saved image that an `orvanta://local-image/` address names. */
+/** The generation id in an `orvanta://local-image/` URL. */
 export function savedImageId(url: URL): string {
   return decodeURIComponent(url.pathname.replace(/^\/+/, ''))
 }

@@ -8,21 +8,23 @@ export const IMAGE_ACCEPT_HEADER =
 const PROTECTED_PATH =
   /^\/(?:variants\/[A-Za-z0-9_-]+\/(?:image|download)|(?:v2\/layer-assets|assets)\/[A-Za-z0-9_-]+\/content)$/
 
-/** What reading the service's files and the images saved on this machine takes. */
+/** The dependencies for reading the service's files and saved images. */
 export interface FileSources {
   readonly settings: HostSettings
   remoteCookieHeader(): Promise<string>
   savedImage(generationId: string): { filePath: string; fileName: string } | undefined
 }
 
-/** The service's path of a protected file that a page names by an `orvanta://api` address. */
+/** Maps an `orvanta://api` URL to its service path, if it is an allowed one. */
 export function protectedApiAssetPathForUrl(url: URL): string | undefined {
   if (url.protocol !== 'orvanta:' || url.host !== 'api') return undefined
   const path = decodeURIComponent(url.pathname)
   return PROTECTED_PATH.test(path) ? `/api${path}` : undefined
 }
 
-/** The service's answer with the file; nothing when the address names no protected file. */
+/**
+ * Fetches a protected file with the session. Returns undefined if the URL is not an allowed one.
+ */
 export async function fetchProtectedApiAsset(
   sources: FileSources,
   url: URL,
@@ -31,19 +33,19 @@ export async function fetchProtectedApiAsset(
 ): Promise<Response | undefined> {
   const path = protectedApiAssetPathForUrl(url)
   if (!path) return undefined
-  const address = buildApiUrl(apiBaseUrl(sources.settings), path)
-  for (const [name, value] of url.searchParams) address.searchParams.append(name, value)
-  return fetchFile(address, accept, await sources.remoteCookieHeader(), signal)
+  const serviceUrl = buildApiUrl(apiBaseUrl(sources.settings), path)
+  for (const [name, value] of url.searchParams) serviceUrl.searchParams.append(name, value)
+  return fetchFile(serviceUrl, accept, await sources.remoteCookieHeader(), signal)
 }
 
-/** The client follows redirects and leaves the cookies behind when one leads to another origin. */
+/** fetch() follows redirects and drops the Cookie header when one crosses origins. */
 export function fetchFile(
-  address: URL,
+  url: URL,
   accept: string,
   cookie: string,
   signal?: AbortSignal,
 ): Promise<Response> {
-  // The file passes through as it is: its length must be that of the bytes that arrive.
+  // No compression: Content-Length is forwarded and must match the bytes.
   const headers = { Accept: accept, 'Accept-Encoding': 'identity' }
-  return fetch(address, { headers: cookie ? { ...headers, Cookie: cookie } : headers, signal })
+  return fetch(url, { headers: cookie ? { ...headers, Cookie: cookie } : headers, signal })
 }

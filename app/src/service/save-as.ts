@@ -4,53 +4,55 @@ import { uniquePathInDirectory } from '../files/unique-path'
 import { type Download, downloadLayerExport, downloadVariant, isFileId } from './download'
 import type { FileSources } from './protected-file'
 
-/** Everything that saves a picture where the user says. */
-export interface SaveAsParts {
+export interface SaveAsDeps {
   readonly files: FileSources
-  /** Both give null when the user cancels. */
+  /** Both resolve null if the user cancels. */
   chooseFolder(title: string): Promise<string | null>
-  chooseSaveFile(title: string, proposedName: string): Promise<string | null>
+  chooseSaveFile(title: string, defaultName: string): Promise<string | null>
 }
 
-/** False: there is no such image, or the user cancelled. */
-export async function saveLocalImageAs(parts: SaveAsParts, generationId: string): Promise<boolean> {
-  const image = parts.files.savedImage(generationId)
+/** Resolves false if the image is missing or the user cancels. */
+export async function saveLocalImageAs(deps: SaveAsDeps, generationId: string): Promise<boolean> {
+  const image = deps.files.savedImage(generationId)
   if (!image) return false
-  const folder = await parts.chooseFolder('选择图片保存文件夹')
+  const folder = await deps.chooseFolder('选择图片保存文件夹')
   if (folder === null) return false
   await copyFile(image.filePath, uniquePathInDirectory(folder, image.fileName))
   return true
 }
 
 export async function saveRemoteVariantImageAs(
-  parts: SaveAsParts,
+  deps: SaveAsDeps,
   variantId: string,
 ): Promise<boolean> {
-  return saveWhereChosen(parts, '保存候选图', await downloadVariant(parts.files, variantId))
+  return saveWithDialog(deps, '保存候选图', await downloadVariant(deps.files, variantId))
 }
 
 export async function saveLayerExportAs(
-  parts: SaveAsParts,
+  deps: SaveAsDeps,
   assetId: string,
-  wishedName: string,
+  preferredName: string,
 ): Promise<boolean> {
-  const download = await downloadLayerExport(parts.files, assetId, wishedName)
-  return saveWhereChosen(parts, '保存图层编辑图片', download)
+  const download = await downloadLayerExport(deps.files, assetId, preferredName)
+  return saveWithDialog(deps, '保存图层编辑图片', download)
 }
 
-/** Saves one after another into one folder; the first failure ends it and says how far it came. */
+/**
+ * Saves the images into one folder in order. Stops at the first failure and reports how many were
+ * saved.
+ */
 export async function saveAllImages(
-  parts: SaveAsParts,
+  deps: SaveAsDeps,
   items: readonly SaveAllImagesItem[],
 ): Promise<boolean> {
   if (!Array.isArray(items) || items.length === 0 || !items.every(isSaveItem)) {
     throw new Error('作品列表无效。')
   }
-  const folder = await parts.chooseFolder('选择全部作品的保存文件夹')
+  const folder = await deps.chooseFolder('选择全部作品的保存文件夹')
   if (folder === null) return false
   for (const [saved, item] of items.entries()) {
     try {
-      await saveInto(folder, parts, item)
+      await saveInto(folder, deps, item)
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error)
       throw new Error(`已保存 ${saved}/${items.length} 张，${reason}`, { cause: error })
@@ -65,35 +67,35 @@ function isSaveItem(item: SaveAllImagesItem | null): boolean {
 
 async function saveInto(
   folder: string,
-  parts: SaveAsParts,
+  deps: SaveAsDeps,
   { id, kind }: SaveAllImagesItem,
 ): Promise<void> {
   if (kind === 'remote') {
-    const { answer, name } = await downloadVariant(parts.files, id)
-    return writeAnswer(answer, uniquePathInDirectory(folder, name))
+    const { response, name } = await downloadVariant(deps.files, id)
+    return writeDownload(response, uniquePathInDirectory(folder, name))
   }
-  const image = parts.files.savedImage(id)
+  const image = deps.files.savedImage(id)
   if (!image) throw new Error('本地作品不存在。')
   await copyFile(image.filePath, uniquePathInDirectory(folder, image.fileName))
 }
 
-async function saveWhereChosen(
-  parts: SaveAsParts,
+async function saveWithDialog(
+  deps: SaveAsDeps,
   title: string,
-  { answer, name }: Download,
+  { response, name }: Download,
 ): Promise<boolean> {
-  const path = await parts.chooseSaveFile(title, name)
+  const path = await deps.chooseSaveFile(title, name)
   if (path === null) {
-    await answer.body?.cancel()
+    await response.body?.cancel()
     return false
   }
-  await writeAnswer(answer, path)
+  await writeDownload(response, path)
   return true
 }
 
 /** A broken download or a full disk leaves no half picture, and the one to be replaced as it was. */
-async function writeAnswer(answer: Response, path: string): Promise<void> {
-  const content = new Uint8Array(await answer.arrayBuffer())
+async function writeDownload(response: Response, path: string): Promise<void> {
+  const content = new Uint8Array(await response.arrayBuffer())
   const temporary = `${path}.tmp`
   try {
     await writeFile(temporary, content)

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { MemoryRuntime } from '../runtime/memory/memory-runtime'
 import { startHost } from '../start-host'
-import { type SeenRequest, sendJson, serve } from '../testing/serve'
+import { type ReceivedRequest, sendJson, serve } from '../testing/serve'
 import { temporaryFolder } from '../testing/temporary-folder'
 
 const MEGABYTE = 1024 * 1024
@@ -34,7 +34,7 @@ test.each([
   ['/api/%2e%2E/admin', 'Invalid API path.'],
   ['/api/a\\b', 'Invalid API path.'],
   ['/other', 'Only /api/* paths can be proxied.'],
-])('the path %s is refused', async (path, message) => {
+])('the path %s is rejected', async (path, message) => {
   const { runtime } = await start(() => {})
   await expect(runtime.call('desktop:api-request', [{ path }])).rejects.toThrow(message)
 })
@@ -43,15 +43,15 @@ test.each([
   [302, 'Found', { data: 'Found', error: null }],
   [500, '', null],
   [200, '{"data":1}', { data: 1 }],
-])('an answer %i with "%s" comes back as it is', async (status, text, body) => {
+])('a %i response with "%s" is returned unchanged', async (status, text, body) => {
   const { runtime } = await start((_, response) =>
     response.writeHead(status, { Location: '/elsewhere' }).end(text),
   )
-  const reply = await runtime.call('desktop:api-request', [{ path: '/api/a' }])
-  expect(reply).toEqual({ ok: status === 200, status, body })
+  const result = await runtime.call('desktop:api-request', [{ path: '/api/a' }])
+  expect(result).toEqual({ ok: status === 200, status, body })
 })
 
-test('uploads go up to 20 MB into the project, and the service says why it refuses', async () => {
+test("uploads up to 20 MB into the project and surfaces the service's error", async () => {
   const { runtime, requests } = await start(({ url }, response) =>
     url === '/api/assets'
       ? sendJson(response, { error: { message: '存储空间已满' } }, 413)
@@ -75,10 +75,10 @@ test('uploads go up to 20 MB into the project, and the service says why it refus
   await expect(upload(1, ' ')).rejects.toThrow('存储空间已满')
 })
 
-test('a redirect carries the session to no other origin', async () => {
-  const stranger = await serve((_, response) => sendPicture(response))
+test('a cross-origin redirect does not receive the session cookie', async () => {
+  const stranger = await serve((_, response) => sendImage(response))
   const { runtime, requests } = await start((_, response) =>
-    response.writeHead(302, { Location: `${stranger.origin}/picture` }).end(),
+    response.writeHead(302, { Location: `${stranger.origin}/image` }).end(),
   )
   const image = await runtime.call('desktop:image-to-data-url', ['orvanta://api/variants/v1/image'])
   expect(image).toEqual({
@@ -106,26 +106,26 @@ test.each([
   ['http://169.254.169.254/latest', '图片来源不在桌面端允许的范围内。'],
   ['file:///etc/passwd', '图片来源不在桌面端允许的范围内。'],
   [' ', '缺少图片地址。'],
-])('the image %j gives %s', async (address, expected) => {
+])('reading the image %j results in %s', async (url, expected) => {
   const { runtime } = await start(({ url }, response) => {
     if (url === '/api/missing') response.writeHead(404).end()
     else if (url === '/api/empty') response.end()
     else if (url.includes('huge')) response.end(Buffer.alloc(25 * MEGABYTE + 1))
-    else sendPicture(response)
+    else sendImage(response)
   })
   const result = await runtime
-    .call('desktop:image-to-data-url', [address])
+    .call('desktop:image-to-data-url', [url])
     .then((image) => (image as { mimeType: string }).mimeType)
     .catch((error: Error) => error.message)
   expect(result).toBe(expected)
 })
 
-test('a delivered image and a layer export are saved under the names that the service gives', async () => {
+test("a delivered image and a layer export are saved under the service's file names", async () => {
   const { runtime, folder } = await start(({ url }, response) => {
     if (url.includes('broken')) return sendJson(response, { error: { message: '图片已删除' } }, 410)
     const name = url.includes('variants') ? `filename=x.png; filename*=UTF-8''%E5%9B%BE.png` : ''
     response.setHeader('Content-Disposition', `attachment; ${name}`)
-    sendPicture(response, 'image/jpeg')
+    sendImage(response, 'image/jpeg')
   })
   runtime.chosenPath = null
   expect(await runtime.call('desktop:save-remote-image-as', [' v1 '])).toBe(false)
@@ -134,7 +134,7 @@ test('a delivered image and a layer export are saved under the names that the se
   expect(readFileSync(runtime.chosenPath, 'utf8')).toBe('png')
   await runtime.call('desktop:save-layer-export-as', ['e1', 'a:b.png'])
   await runtime.call('desktop:save-layer-export-as', ['e1', ''])
-  expect(runtime.dialogs.map(({ proposedPath }) => proposedPath)).toEqual(
+  expect(runtime.dialogs.map(({ defaultPath }) => defaultPath)).toEqual(
     ['图.png', '图.png', 'a-b.png', 'orvanta-layer-e1.jpg'].map((name) => join(folder, name)),
   )
   await expect(runtime.call('desktop:save-remote-image-as', ['broken'])).rejects.toThrow(
@@ -146,9 +146,9 @@ test('a delivered image and a layer export are saved under the names that the se
   expect(runtime.dialogs).toHaveLength(4)
 })
 
-test('saving all stops at the first failure, says how far it came and overwrites nothing', async () => {
+test('saving all stops at the first failure, reports its progress and overwrites nothing', async () => {
   const { runtime } = await start(({ url }, response) =>
-    url.includes('broken') ? response.writeHead(500).end('oops') : sendPicture(response),
+    url.includes('broken') ? response.writeHead(500).end('oops') : sendImage(response),
   )
   const target = temporaryFolder()
   writeFileSync(join(target, 'cat.webp'), 'older')
@@ -169,18 +169,18 @@ test('saving all stops at the first failure, says how far it came and overwrites
 })
 
 /** A signed-in host with one saved local image, and the service that it talks to. */
-async function start(answer: (request: SeenRequest, response: ServerResponse) => unknown) {
+async function start(handler: (request: ReceivedRequest, response: ServerResponse) => unknown) {
   const folder = temporaryFolder()
   const filePath = join(folder, 'cat.webp')
   writeFileSync(filePath, 'webp')
   const items = [{ id: 'saved', filePath, fileName: 'cat.webp' }]
   writeFileSync(join(folder, 'local-generations.json'), JSON.stringify({ items }))
   writeFileSync(join(folder, 'remote-api-cookies.json'), '{"sid":"1"}')
-  const isOwnCall = ({ url }: SeenRequest) => /^\/api\/(me|generation-capabilities)$/.test(url)
+  const isOwnCall = ({ url }: ReceivedRequest) => /^\/api\/(me|generation-capabilities)$/.test(url)
   const { origin, requests } = await serve((request, response) =>
     isOwnCall(request)
       ? sendJson(response, { data: { user: { id: 7 } } })
-      : answer(request, response),
+      : handler(request, response),
   )
   const runtime = new MemoryRuntime({ folder })
   runtime.becomeReady()
@@ -189,6 +189,6 @@ async function start(answer: (request: SeenRequest, response: ServerResponse) =>
   return { runtime, folder, requests }
 }
 
-function sendPicture(response: ServerResponse, type = 'image/png'): void {
+function sendImage(response: ServerResponse, type = 'image/png'): void {
   response.setHeader('Content-Type', type).end('png')
 }

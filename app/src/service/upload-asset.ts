@@ -2,11 +2,11 @@ import type { AssetUploadRequest } from '../../../contract/assets'
 import { safeFileName } from '../files/safe-file-name'
 import type { RemoteSession } from '../session/remote-session'
 import { buildApiUrl } from './api-url'
-import { parseReply, readEnvelope } from './read-reply'
+import { parseResponseBody, readEnvelope } from './response-body'
 
 const MAX_ASSET_UPLOAD_BYTES = 20 * 1024 * 1024
 
-/** Uploads a file to the service, into the project if one is named; gives the created asset. */
+/** Uploads a file, into the project if one is given. Returns the created asset. */
 export async function proxyAssetUpload(
   session: Pick<RemoteSession, 'fetch'>,
   apiBaseUrl: string,
@@ -21,11 +21,11 @@ export async function proxyAssetUpload(
 
   const url = buildApiUrl(apiBaseUrl, uploadPath(request.projectId))
   const response = await session.fetch(url, { method: 'POST', body: form })
-  const reply = parseReply(await response.text())
-  const { data, isError, message } = readEnvelope(reply)
+  const body = parseResponseBody(await response.text())
+  const { data, isError, message } = readEnvelope(body)
   if (!response.ok) throw new Error(message || `上传失败（${response.status}）。`)
   if (isError) throw new Error(message || '上传失败。')
-  return data || reply
+  return data || body
 }
 
 function readContent(base64: string): Uint8Array<ArrayBuffer> {

@@ -1,10 +1,10 @@
 import { rmSync } from 'node:fs'
-import { isJsonObject, readJsonObject, writeJsonFile } from '../files/json-file-store'
+import { isJsonObject, readJsonFile, writeJsonFile } from '../files/json-file-store'
 import type { StringEncryption } from '../runtime/desktop-runtime'
 
 export type Cookies = ReadonlyMap<string, string>
 
-/** Where the session outlives the process. */
+/** Persists the session cookies. */
 export interface CookieFile {
   load(): Cookies
   save(cookies: Cookies): void
@@ -12,7 +12,7 @@ export interface CookieFile {
 
 export function openCookieFile(filePath: string, encryption: StringEncryption): CookieFile {
   function save(cookies: Cookies): void {
-    // An older session must not come back at the next start in place of this one.
+    // Delete the file, or an older session would be restored at the next launch.
     if (cookies.size === 0 || !encryption.isAvailable()) {
       rmSync(filePath, { force: true })
       return
@@ -25,7 +25,7 @@ export function openCookieFile(filePath: string, encryption: StringEncryption): 
   }
 
   function load(): Cookies {
-    const record = readJsonObject(filePath) ?? {}
+    const record = readJsonFile(filePath) ?? {}
     if (record.encoding === 'safeStorage' && typeof record.cookies === 'string') {
       return decrypt(record.cookies)
     }

@@ -1,19 +1,19 @@
 import type { CookieFile, Cookies } from './cookie-file'
 import type { SetCookie } from './set-cookie'
 
-/** A moment in the jar's life, counted in changes. */
-export type JarMoment = number & { readonly unit: 'jar changes' }
+/** A counter that increases with every change to the jar. */
+export type JarVersion = number & { readonly unit: 'jar version' }
 
 /**
- * The cookies of the remote session. Whoever brings cookies says when it began to fetch them: what
- * has changed since then is newer and stays, above all a sign-out.
+ * The session's cookies. Callers pass the jar's version from when their request began, so that a
+ * slow response cannot overwrite newer changes, such as a sign-out.
  */
 export class CookieJar {
   readonly #cookies: Map<string, string>
   readonly #file: CookieFile
   readonly #changedAt = new Map<string, number>()
   #changes = 0
-  #sessionBegan = 0
+  #sessionStartVersion = 0
   #isSaved = true
 
   constructor(file: CookieFile) {
@@ -25,39 +25,39 @@ export class CookieJar {
     return this.#cookies
   }
 
-  now(): JarMoment {
-    return this.#changes as JarMoment
+  version(): JarVersion {
+    return this.#changes as JarVersion
   }
 
   /**
-   * Takes the cookies of a service answer; false when they belong to a session that is over. With
-   * a new session, answers to older requests no longer count.
+   * Merges a response's cookies. Returns false if they belong to an ended session. `beginsSession`
+   * invalidates the responses of all earlier requests.
    */
-  takeAnswer(cookies: readonly SetCookie[], since: JarMoment, beginsSession = false): boolean {
-    if (since < this.#sessionBegan) return false
-    if (beginsSession) this.#sessionBegan = ++this.#changes
+  mergeCookieJar(cookies: readonly SetCookie[], since: JarVersion, beginsSession = false): boolean {
+    if (since < this.#sessionStartVersion) return false
+    if (beginsSession) this.#sessionStartVersion = ++this.#changes
     for (const { name, value, removesFromJar } of cookies) {
       this.#change(name, removesFromJar ? undefined : value)
     }
-    this.#save()
+    this.#saveCookieJar()
     return true
   }
 
-  /** Takes what the window's own store holds. */
-  takeStored(cookies: readonly { name: string; value: string }[], since: JarMoment): void {
-    if (since < this.#sessionBegan) return
+  /** Merges the cookies read from the window's store. */
+  mergeStoredCookies(cookies: readonly { name: string; value: string }[], since: JarVersion): void {
+    if (since < this.#sessionStartVersion) return
     for (const { name, value } of cookies) {
       const isNewer = (this.#changedAt.get(name) ?? 0) > since
       if (name && value && !isNewer && this.#cookies.get(name) !== value) this.#change(name, value)
     }
-    this.#save()
+    this.#saveCookieJar()
   }
 
-  empty(): void {
-    this.#sessionBegan = ++this.#changes
+  clear(): void {
+    this.#sessionStartVersion = ++this.#changes
     this.#isSaved = false
     this.#cookies.clear()
-    this.#save()
+    this.#saveCookieJar()
   }
 
   #change(name: string, value: string | undefined): void {
@@ -68,7 +68,7 @@ export class CookieJar {
     else this.#cookies.set(name, value)
   }
 
-  #save(): void {
+  #saveCookieJar(): void {
     if (this.#isSaved) return
     this.#file.save(this.#cookies)
     this.#isSaved = true

@@ -1,24 +1,30 @@
-import { isDesktopAuthCallbackUrl } from './login-addresses'
+import { isDesktopAuthCallbackUrl } from './login-urls'
 
-/** Links that arrive before the application can follow them wait here. */
+/** Queues deep links until the application is ready to handle them. */
 export interface DeepLinks {
-  /** Takes the links among the arguments of a command line. */
-  handleProtocolUrls(candidates: readonly string[]): void
-  /** Follows the links that started the application, then those that have waited. */
-  start(launchArguments: readonly string[], follow: (url: string) => void): void
+  /** Ignores everything but sign-in links. */
+  handleProtocolUrls(urls: readonly string[]): void
+  /** Handles the links that launched the application, then the queued ones. */
+  start(launchUrls: readonly string[], onSignInLink: (url: string) => void): void
+}
+
+export function protocolUrlsFromArgv(argv: readonly string[]): string[] {
+  return argv.filter((argument) => argument.startsWith('orvanta://'))
 }
 
 export function createDeepLinks(): DeepLinks {
   const pendingProtocolUrls: string[] = []
-  let follow = (url: string): void => void pendingProtocolUrls.push(url)
+  let handleProtocolUrl = (url: string): void => void pendingProtocolUrls.push(url)
+
+  function handleProtocolUrls(urls: readonly string[]): void {
+    for (const url of urls.filter(isDesktopAuthCallbackUrl)) handleProtocolUrl(url)
+  }
+
   return {
-    handleProtocolUrls(candidates) {
-      for (const url of candidates.filter(isDesktopAuthCallbackUrl)) follow(url)
-    },
-    start(launchArguments, newFollow) {
-      follow = newFollow
-      const first = launchArguments.filter(isDesktopAuthCallbackUrl)
-      for (const url of [...first, ...pendingProtocolUrls.splice(0)]) follow(url)
+    handleProtocolUrls,
+    start(launchUrls, onSignInLink) {
+      handleProtocolUrl = onSignInLink
+      handleProtocolUrls([...launchUrls, ...pendingProtocolUrls.splice(0)])
     },
   }
 }

@@ -2,7 +2,7 @@ import { isSignedInRoute } from '../../../contract/routes'
 import { APP_ORIGIN, isAppPage } from '../settings/local-pages'
 import { parseUrl } from '../settings/parse-url'
 
-/** The local page to open after signing in, with its query; anything else gives the first page. */
+/** The local path and query to open after sign-in. Anything not allowed becomes "/index". */
 export function normalizeLocalAuthRedirectPath(value: unknown): string {
   const path = typeof value === 'string' ? value.trim() : ''
   const url = isPlainPath(path) ? parseUrl(path, APP_ORIGIN) : undefined
@@ -11,7 +11,7 @@ export function normalizeLocalAuthRedirectPath(value: unknown): string {
     : '/index'
 }
 
-/** Whether the text names a page of the site that it is resolved against, not another site. */
+/** Whether the value is an absolute path rather than a URL or a protocol-relative one. */
 export function isPlainPath(path: string): boolean {
   return path.startsWith('/') && !path.startsWith('//')
 }

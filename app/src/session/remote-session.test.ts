@@ -26,17 +26,17 @@ test.each([
   ],
   ['an expiry in 1969', ['a=3; Expires=Wed, 31 Dec 1969 23:59:59 GMT'], 'a=3', []],
   ['no pair', ['Secure', '=x; Path=/'], 'a=1', ['a']],
-])('an answer with %s', async (_, setCookie, header, stored) => {
+])('applies Set-Cookie with %s', async (_, setCookie, header, stored) => {
   const { session, runtime, origin } = await startSession({
     cookies: { a: '1' },
-    answer: (response) => response.writeHead(401, { 'Set-Cookie': setCookie }).end(),
+    handler: (response) => response.writeHead(401, { 'Set-Cookie': setCookie }).end(),
   })
   await session.fetch(new URL('/api/any', origin))
   expect([...runtime.cookies.entries.keys()]).toEqual(stored)
   expect(await session.remoteCookieHeader()).toBe(header)
 })
 
-test('the session outlives the process, protected, and is written only when it changes', async () => {
+test('the session is persisted encrypted and written only when it changes', async () => {
   const { session, runtime, file, restart } = await startSession({ cookies: { a: '秘密' } })
   expect(readFileSync(file, 'utf8')).not.toContain('秘密')
 
@@ -51,18 +51,18 @@ test('the session outlives the process, protected, and is written only when it c
   expect(existsSync(file)).toBe(false)
 })
 
-test('signing out wins over slow answers and slow reads of the window', async () => {
+test('signing out is not undone by a slow response or cookie read', async () => {
   const waiting: ServerResponse[] = []
   const { session, runtime, origin, file, restart } = await startSession({
     cookies: { sid: 'old' },
-    answer: (response) => waiting.push(response),
+    handler: (response) => waiting.push(response),
   })
   const slowRequest = session.fetch(new URL('/api/projects', origin))
   await vi.waitFor(() => expect(waiting).toHaveLength(1))
-  const { slowRead, answerRead } = await beginSlowRead(session, runtime)
+  const { slowRead, resolveRead } = await beginSlowRead(session, runtime)
 
   await session.clearDesktopAuthCookies()
-  answerRead()
+  resolveRead()
   waiting[0]!.writeHead(200, { 'Set-Cookie': 'sid=renewed' }).end('{}')
   expect(await slowRead).toBe('')
   await slowRequest
@@ -71,22 +71,22 @@ test('signing out wins over slow answers and slow reads of the window', async ()
   expect(await restart().remoteCookieHeader()).toBe('')
 })
 
-test('a slow read of the window does not bring an older value back', async () => {
+test('a slow cookie read does not restore an older value', async () => {
   const { session, runtime, origin } = await startSession({
     cookies: { sid: 'old' },
-    answer: (response) => response.writeHead(200, { 'Set-Cookie': 'sid=new' }).end(),
+    handler: (response) => response.writeHead(200, { 'Set-Cookie': 'sid=new' }).end(),
   })
-  const { slowRead, answerRead } = await beginSlowRead(session, runtime)
+  const { slowRead, resolveRead } = await beginSlowRead(session, runtime)
   await session.fetch(new URL('/api/any', origin))
-  answerRead()
+  resolveRead()
   expect(await slowRead).toBe('sid=new')
 })
 
-test('a new sign-in wins over the answer to an older request', async () => {
+test('a new session is not ended by the response to an older request', async () => {
   const waiting: ServerResponse[] = []
   const { session, origin } = await startSession({
     cookies: { sid: 'expired' },
-    answer: (response, url) =>
+    handler: (response, url) =>
       url === '/api/me'
         ? waiting.push(response)
         : response.writeHead(200, { 'Set-Cookie': 'sid=new' }).end('{"data":{}}'),
@@ -113,22 +113,22 @@ test.each([
   ['a redirect', 302, { data: { user: { id: 7 } } }, false],
 ])('%s decides whether the user is signed in', async (_, status, body, isSignedIn) => {
   const { session } = await startSession({
-    answer: (response) => sendJson(response, body, status),
+    handler: (response) => sendJson(response, body, status),
   })
   expect(await session.hasRemoteSession()).toBe(isSignedIn)
 })
 
 interface Start {
   readonly cookies?: Record<string, string>
-  readonly answer?: (response: ServerResponse, url: string) => unknown
+  readonly handler?: (response: ServerResponse, url: string) => unknown
 }
 
-/** A session whose jar was left on the disk in plain form by an older version. */
-async function startSession({ cookies = {}, answer }: Start) {
+/** A session restored from a legacy plaintext cookie file. */
+async function startSession({ cookies = {}, handler }: Start) {
   const folder = temporaryFolder()
   const file = join(folder, 'remote-api-cookies.json')
   writeFileSync(file, JSON.stringify(cookies))
-  const { origin } = await serve(({ url }, response) => answer?.(response, url))
+  const { origin } = await serve(({ url }, response) => handler?.(response, url))
   const environment = { ORVANTA_DESKTOP_API_BASE_URL: origin }
   const settings = { environment, applicationFolder: folder, isPackaged: false }
   const runtime = new MemoryRuntime({ folder })
@@ -149,17 +149,17 @@ async function startSession({ cookies = {}, answer }: Start) {
   }
 }
 
-/** Starts a request that waits for the cookies which the window holds at this moment. */
+/** Starts a cookie read that returns the store's current cookies only when released. */
 async function beginSlowRead(session: RemoteSession, runtime: MemoryRuntime) {
   const readStore = runtime.cookies.get
   const stored = await readStore('')
-  let answerRead = (): void => {}
+  let resolveRead = (): void => {}
   const slowGet = vi.fn(
-    () => new Promise<typeof stored>((resolve) => (answerRead = () => resolve(stored))),
+    () => new Promise<typeof stored>((resolve) => (resolveRead = () => resolve(stored))),
   )
   runtime.cookies.get = slowGet
   const slowRead = session.remoteCookieHeader()
   await vi.waitFor(() => expect(slowGet).toHaveBeenCalled())
   runtime.cookies.get = readStore
-  return { slowRead, answerRead: () => answerRead() }
+  return { slowRead, resolveRead: () => resolveRead() }
 }

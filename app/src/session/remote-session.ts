@@ -1,21 +1,21 @@
 import { isJsonObject } from '../files/json-file-store'
 import type { CookieStore } from '../runtime/desktop-runtime'
 import { buildApiUrl } from '../service/api-url'
-import { parseReply, readEnvelope } from '../service/read-reply'
+import { parseResponseBody, readEnvelope } from '../service/response-body'
 import { apiBaseUrl } from '../settings/base-urls'
 import type { HostSettings } from '../settings/host-settings'
 import type { Cookies } from './cookie-file'
-import type { CookieJar, JarMoment } from './cookie-jar'
-import { collectSetCookies, type SetCookie } from './set-cookie'
+import type { CookieJar, JarVersion } from './cookie-jar'
+import { collectSetCookieHeaders, type SetCookie } from './set-cookie'
 
 /** The user's session with the design service, kept as the cookies that the service sets. */
 export interface RemoteSession {
-  /** The text of the Cookie header for the service; empty without cookies. */
+  /** The Cookie header for the service, or "". */
   remoteCookieHeader(): Promise<string>
-  /** Sends a request to the service with the session and keeps what the answer changes in it. */
+  /** Sends a request with the session's cookies and applies the response's Set-Cookie headers. */
   fetch(url: URL, request?: SessionRequest): Promise<Response>
   hasRemoteSession(): Promise<boolean>
-  /** Turns the one-time token of a sign-in into the session. */
+  /** Exchanges a single-use sign-in token for a session. */
   exchangeDesktopAuthToken(token: string): Promise<void>
   restorePersistedSessionCookies(): Promise<void>
   clearDesktopAuthCookies(): Promise<void>
@@ -28,23 +28,23 @@ export interface SessionRequest {
   readonly signal?: AbortSignal
 }
 
-export interface RemoteSessionParts {
+export interface RemoteSessionDeps {
   readonly settings: HostSettings
   readonly jar: CookieJar
   /** The window's own cookies, a mirror of the jar. */
   readonly cookieStore: CookieStore
 }
 
-/** The window stays empty for as long as this test takes. */
-const SESSION_TEST_MS = 10_000
+/** The window stays blank until the session check ends. */
+const SESSION_CHECK_TIMEOUT_MS = 10_000
 
 export function createRemoteSession({
   settings,
   jar,
   cookieStore,
-}: RemoteSessionParts): RemoteSession {
-  // Done once the store holds every change of the jar; the jar is what requests go by, so a store
-  // that fails changes nothing for them.
+}: RemoteSessionDeps): RemoteSession {
+  // Resolves once the window's store has caught up with the jar. Store failures are ignored,
+  // because requests use the jar.
   let mirrored: Promise<unknown> = Promise.resolve()
 
   function mirror(change: () => Promise<unknown>): Promise<unknown> {
@@ -67,20 +67,20 @@ export function createRemoteSession({
   }
 
   async function remoteCookieHeader(): Promise<string> {
-    const since = jar.now()
-    // Read any earlier, the store would bring back what has just changed.
+    const since = jar.version()
+    // Wait for pending writes, or the store would bring back stale values.
     await mirrored
-    jar.takeStored(await readStore(), since)
+    jar.mergeStoredCookies(await readStore(), since)
     return cookieHeader(jar.cookies)
   }
 
   async function applySetCookieHeaders(
     headers: Headers,
-    since: JarMoment,
+    since: JarVersion,
     beginsSession = false,
   ): Promise<void> {
-    const cookies = collectSetCookies(headers)
-    if (cookies.length === 0 || !jar.takeAnswer(cookies, since, beginsSession)) return
+    const cookies = collectSetCookieHeaders(headers)
+    if (cookies.length === 0 || !jar.mergeCookieJar(cookies, since, beginsSession)) return
     await mirror(async () => {
       for (const cookie of cookies) await mirrorCookie(cookie).catch(() => {})
     })
@@ -91,7 +91,7 @@ export function createRemoteSession({
   }
 
   async function fetchWithSession(url: URL, request: SessionRequest = {}): Promise<Response> {
-    const since = jar.now()
+    const since = jar.version()
     const cookie = await remoteCookieHeader()
     const headers = { Accept: 'application/json', ...request.headers }
     const response = await fetch(url, {
@@ -106,18 +106,18 @@ export function createRemoteSession({
   async function hasRemoteSession(): Promise<boolean> {
     try {
       const response = await fetchWithSession(buildApiUrl(apiBaseUrl(settings), '/api/me'), {
-        signal: AbortSignal.timeout(SESSION_TEST_MS),
+        signal: AbortSignal.timeout(SESSION_CHECK_TIMEOUT_MS),
       })
-      const reply = parseReply(await response.text())
-      return response.ok && (hasUser(readEnvelope(reply).data) || hasUser(reply))
+      const body = parseResponseBody(await response.text())
+      return response.ok && (hasUser(readEnvelope(body).data) || hasUser(body))
     } catch {
-      // Whoever cannot reach the service is shown the login page, which goes on asking.
+      // If the service is unreachable, show the login page, which keeps polling.
       return false
     }
   }
 
   async function exchangeDesktopAuthToken(token: string): Promise<void> {
-    const since = jar.now()
+    const since = jar.version()
     const response = await fetch(
       buildApiUrl(apiBaseUrl(settings), '/api/auth/desktop-login/exchange'),
       {
@@ -127,10 +127,10 @@ export function createRemoteSession({
         redirect: 'manual',
       },
     )
-    // The login page asks for the user all the while: an answer to an older cookie that comes in
-    // late must not end the session that begins here.
+    // The login page keeps polling /api/me; a late response to one of those requests must not end
+    // the new session.
     await applySetCookieHeaders(response.headers, since, response.ok)
-    const { isError, message } = readEnvelope(parseReply(await response.text()))
+    const { isError, message } = readEnvelope(parseResponseBody(await response.text()))
     if (!response.ok || isError) throw new Error(message || '桌面端登录授权失败。')
   }
 
@@ -144,7 +144,7 @@ export function createRemoteSession({
   async function clearDesktopAuthCookies(): Promise<void> {
     const names = new Set(jar.cookies.keys())
     try {
-      jar.empty()
+      jar.clear()
     } finally {
       await mirror(async () => {
         for (const { name } of await readStore()) names.add(name)

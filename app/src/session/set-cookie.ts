@@ -2,12 +2,14 @@ export interface SetCookie {
   readonly name: string
   readonly value: string
   readonly path: string
-  /** Two tests on purpose: the window's store also drops what expired in 1969. */
+  /**
+   * The two flags differ on purpose: the window's store also removes cookies that expired in 1969.
+   */
   readonly removesFromJar: boolean
   readonly removesFromStore: boolean
 }
 
-export function collectSetCookies(headers: Headers): SetCookie[] {
+export function collectSetCookieHeaders(headers: Headers): SetCookie[] {
   return headers
     .getSetCookie()
     .flatMap(splitSetCookieHeader)
@@ -15,7 +17,7 @@ export function collectSetCookies(headers: Headers): SetCookie[] {
     .filter((cookie) => cookie !== undefined)
 }
 
-/** Proxies may fold several cookies into one header; the comma of an expiry date is no border. */
+/** Splits cookies that a proxy folded into one header, without splitting at the comma in a date. */
 function splitSetCookieHeader(text: string): string[] {
   return text
     .split(/,(?=\s*[^;,=\s]+=)/)

@@ -2,20 +2,22 @@ import { randomBytes } from 'node:crypto'
 import type { HostSettings } from '../settings/host-settings'
 import { localStartUrl } from '../settings/local-pages'
 import { normalizeLocalAuthRedirectPath } from './local-redirect'
-import { desktopAuthCallbackUrl, localLoginUrl, remoteLoginUrl } from './login-addresses'
+import { desktopAuthCallbackUrl, localLoginUrl, remoteLoginUrl } from './login-urls'
 import type { RemoteSession } from './remote-session'
 
-/** The road through the system browser: out with a one-time state, back by a link that names it. */
+/**
+ * Sign-in through the system browser: sends a single-use state and expects it back in a deep link.
+ */
 export interface SignIn {
   openRemoteLogin(redirectPath: unknown): Promise<void>
   handleDesktopAuthCallback(url: string): Promise<void>
-  /** The page itself when the user is signed in, else the login page that leads on to it. */
-  addressForAuthState(path: string): Promise<string>
-  /** The window has reached a page of the service, where it must not stay. */
+  /** The page's URL if signed in, otherwise the login page that continues to it. */
+  urlForAuthState(path: string): Promise<string>
+  /** Returns the window to the local pages after it has reached one of the service's. */
   returnToLocalAfterRemoteLogin(): Promise<void>
 }
 
-export interface SignInParts {
+export interface SignInDeps {
   readonly settings: HostSettings
   readonly session: Pick<RemoteSession, 'hasRemoteSession' | 'exchangeDesktopAuthToken'>
   openExternal(url: string): Promise<void>
@@ -30,7 +32,7 @@ export function createSignIn({
   openExternal,
   loadPage,
   bringToFront,
-}: SignInParts): SignIn {
+}: SignInDeps): SignIn {
   let pendingExternalAuthState = ''
   let pendingLocalAuthRedirectPath = '/index'
   let authRedirectInProgress = false
@@ -59,7 +61,7 @@ export function createSignIn({
     )
     const token = query.get('token')
     const isExpected = pendingExternalAuthState && query.get('state') === pendingExternalAuthState
-    // The state stays, so that the right link can still follow a wrong one.
+    // Keep the pending state, so that the right link still works after a wrong one.
     if (!isExpected || !token) return present(loginUrl(path))
 
     pendingExternalAuthState = ''
@@ -73,7 +75,7 @@ export function createSignIn({
     }
   }
 
-  async function addressForAuthState(path: string): Promise<string> {
+  async function urlForAuthState(path: string): Promise<string> {
     const isSignedIn = await session.hasRemoteSession()
     const page = normalizeLocalAuthRedirectPath(path)
     return isSignedIn ? localStartUrl(settings, page) : loginUrl(page)
@@ -83,7 +85,7 @@ export function createSignIn({
     if (authRedirectInProgress) return
     authRedirectInProgress = true
     try {
-      await loadPage(await addressForAuthState(pendingLocalAuthRedirectPath))
+      await loadPage(await urlForAuthState(pendingLocalAuthRedirectPath))
     } finally {
       authRedirectInProgress = false
     }
@@ -92,7 +94,7 @@ export function createSignIn({
   return {
     openRemoteLogin,
     handleDesktopAuthCallback,
-    addressForAuthState,
+    urlForAuthState,
     returnToLocalAfterRemoteLogin,
   }
 }

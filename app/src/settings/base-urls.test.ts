@@ -18,18 +18,18 @@ test.each([
   ['http://orvanta-dev.lan:5001/', 'http://orvanta-dev.lan:5001'],
   ['ftp://127.0.0.1', DEFAULT_API],
   ['nowhere', DEFAULT_API],
-])('the API address "%s" gives %s', (address, expected) => {
+])('the API URL "%s" resolves to %s', (url, expected) => {
   const applicationFolder = temporaryFolder()
   mkdirSync(join(applicationFolder, 'src'))
   writeFileSync(
     join(applicationFolder, 'src', 'build-env.local.json'),
     JSON.stringify({ apiBaseUrl: 'https://built.example' }),
   )
-  const environment = { ORVANTA_DESKTOP_API_BASE_URL: address }
+  const environment = { ORVANTA_DESKTOP_API_BASE_URL: url }
   expect(apiBaseUrl({ environment, applicationFolder, isPackaged: true })).toBe(expected)
 })
 
-test('a refused web address gives the API address', () => {
+test('a rejected web URL falls back to the API URL', () => {
   const environment = {
     ORVANTA_DESKTOP_API_BASE_URL: 'https://a.example',
     ORVANTA_DESKTOP_WEB_BASE_URL: 'http://web.example',

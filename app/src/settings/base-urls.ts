@@ -6,10 +6,10 @@ import {
   DEFAULT_ALLOWED_API_BASE_URLS,
   DEFAULT_TEST_API_BASE_URL,
   DEFAULT_TEST_WEB_BASE_URL,
-} from './service-addresses'
+} from './service-urls'
 
 export function apiBaseUrl(settings: HostSettings): string {
-  const url = firstText(
+  const url = firstNonEmpty(
     settings.environment.ORVANTA_DESKTOP_API_BASE_URL,
     packagedBuildEnvironment(settings).apiBaseUrl,
     DEFAULT_TEST_API_BASE_URL,
@@ -20,7 +20,7 @@ export function apiBaseUrl(settings: HostSettings): string {
 }
 
 export function webBaseUrl(settings: HostSettings): string {
-  const url = firstText(
+  const url = firstNonEmpty(
     settings.environment.ORVANTA_DESKTOP_WEB_BASE_URL,
     packagedBuildEnvironment(settings).webBaseUrl,
     DEFAULT_TEST_WEB_BASE_URL,
@@ -38,13 +38,13 @@ export function webBaseOrigin(settings: HostSettings): string {
   return new URL(webBaseUrl(settings)).origin
 }
 
-/** Whether the address belongs to the design service: its API or its web pages. */
+/** Whether the URL is on the design service's API or web origin. */
 export function isRemoteUrl(settings: HostSettings, url: string): boolean {
   const origin = parseUrl(url)?.origin
   return origin === apiBaseOrigin(settings) || origin === webBaseOrigin(settings)
 }
 
-/** Plain http is for this machine and for the extra addresses only. */
+/** Plain HTTP is allowed only for loopback hosts and the extra URLs. */
 function isAllowedApiBaseUrl(rawUrl: string, extra: readonly string[]): boolean {
   const url = parseUrl(rawUrl.trim())
   if (!url) return false
@@ -54,6 +54,6 @@ function isAllowedApiBaseUrl(rawUrl: string, extra: readonly string[]): boolean 
   return extra.some((allowed) => normalizeBaseUrl(allowed, allowed) === normalized)
 }
 
-function firstText(...values: unknown[]): string {
+function firstNonEmpty(...values: unknown[]): string {
   return values.find((value): value is string => typeof value === 'string' && value !== '') ?? ''
 }

@@ -4,10 +4,10 @@ import { isJsonObject, type JsonObject } from '../files/json-file-store'
 
 export type Environment = Readonly<Record<string, string | undefined>>
 
-/** Where the host's settings come from; every address is looked up anew at each use. */
+/** The sources of the host's settings. URLs are resolved on every use, not cached. */
 export interface HostSettings {
   readonly environment: Environment
-  /** Holds the built pages, the assets and the settings of the build. */
+  /** Contains the built pages, the assets and the build settings. */
   readonly applicationFolder: string
   readonly isPackaged: boolean
 }

@@ -2,8 +2,8 @@ import type { LayerFontAsset, LayerFontSettings } from '../layer-fonts/read-laye
 import { apiBaseOrigin } from './base-urls'
 import { type HostSettings, packagedBuildEnvironment } from './host-settings'
 
-/** The files behind the fonts that a page may ask for by name alone. */
-const PINNED_FONTS = [
+/** The fonts that a page may request by id alone. */
+const LAYER_FONT_ASSETS = [
   {
     id: 'noto-sans-sc',
     file: 'NotoSansSC_400Regular.ttf',
@@ -25,7 +25,7 @@ export function layerFontSettings(settings: HostSettings): LayerFontSettings {
     typeof layerFontPrefix === 'string' && layerFontPrefix !== ''
       ? layerFontPrefix
       : `${apiBaseOrigin(settings)}/static/layer-fonts/`
-  const pinnedFonts = PINNED_FONTS.map(
+  const pinnedFonts = LAYER_FONT_ASSETS.map(
     ({ id, file, byteLength, sha256 }): [string, LayerFontAsset] => [
       id,
       { url: publicPrefix + file, byteLength, sha256 },

@@ -4,14 +4,14 @@ import { type HostSettings, isDevelopmentMode } from './host-settings'
 import { isLoopbackHost } from './is-loopback-host'
 import { parseUrl } from './parse-url'
 
-/** The address of the local pages. */
+/** The origin of the local pages. */
 export const APP_ORIGIN = 'orvanta://app'
 
-/** A development server that the pages come from in place of the built files. */
+/** The dev server that replaces the built pages, if one is configured. */
 function configuredDevelopmentRendererUrl(settings: HostSettings): URL | undefined {
-  const address = settings.environment.ORVANTA_DESKTOP_RENDERER_URL
-  if (!address || !isDevelopmentMode(settings)) return undefined
-  const url = parseUrl(address)
+  const rawUrl = settings.environment.ORVANTA_DESKTOP_RENDERER_URL
+  if (!rawUrl || !isDevelopmentMode(settings)) return undefined
+  const url = parseUrl(rawUrl)
   return url?.protocol === 'http:' && isLoopbackHost(url.hostname) ? url : undefined
 }
 
@@ -24,7 +24,7 @@ export function rendererMode(settings: HostSettings): 'packaged' | 'development'
   return configuredDevelopmentRendererUrl(settings) ? 'development' : 'packaged'
 }
 
-/** The address of a local page; a path that leads elsewhere gives the first page. */
+/** The URL of a local page. A path that leaves the application becomes "/index". */
 export function localStartUrl(settings: HostSettings, path = '/index'): string {
   const target = parseUrl(path, APP_ORIGIN)
   const isLocal = target && isAppPage(target) && target.pathname.startsWith('/')

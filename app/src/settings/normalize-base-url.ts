@@ -1,7 +1,7 @@
 import { parseUrl } from './parse-url'
-import { PUBLIC_API_BASE_URL } from './service-addresses'
+import { PUBLIC_API_BASE_URL } from './service-urls'
 
-/** The address, else the fallback, without query, fragment and trailing slashes. */
+/** The URL, or else the fallback, without query, fragment and trailing slashes. */
 export function normalizeBaseUrl(rawUrl: string, fallback: string): string {
   const url = parseUrl(rawUrl.trim()) ?? parseUrl(fallback)
   if (!url) return PUBLIC_API_BASE_URL

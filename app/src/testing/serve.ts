@@ -2,7 +2,7 @@ import { createServer, type IncomingHttpHeaders, type ServerResponse } from 'nod
 import type { AddressInfo } from 'node:net'
 import { onTestFinished } from 'vitest'
 
-export interface SeenRequest {
+export interface ReceivedRequest {
   readonly method: string
   readonly url: string
   readonly headers: IncomingHttpHeaders
@@ -11,21 +11,21 @@ export interface SeenRequest {
 
 export interface TestServer {
   readonly origin: string
-  readonly requests: SeenRequest[]
+  readonly requests: ReceivedRequest[]
 }
 
-/** An HTTP server on this machine that ends with the test. */
+/** A loopback HTTP server that closes when the test ends. */
 export async function serve(
-  answer: (request: SeenRequest, response: ServerResponse) => unknown,
+  handler: (request: ReceivedRequest, response: ServerResponse) => unknown,
 ): Promise<TestServer> {
-  const requests: SeenRequest[] = []
+  const requests: ReceivedRequest[] = []
   const server = createServer(async (incoming, response) => {
     const chunks: Buffer[] = []
     for await (const chunk of incoming) chunks.push(chunk)
     const { method = '', url = '', headers } = incoming
     const request = { method, url, headers, body: Buffer.concat(chunks).toString('latin1') }
     requests.push(request)
-    await answer(request, response)
+    await handler(request, response)
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   onTestFinished(async () => {

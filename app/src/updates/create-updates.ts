@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { DesktopUpdateState } from '../../../contract/updates'
 import { createJsonFileStore } from '../files/json-file-store'
-import type { Updates } from '../host-services'
+import type { DesktopUpdateService } from '../host-services'
 import type { PlatformUpdater, RuntimeWindow } from '../runtime/desktop-runtime'
 import { createRecoveryRequests } from './recovery-requests'
 import { createDesktopUpdateService } from './update-service'
@@ -15,7 +15,7 @@ export interface UpdatesDeps {
   readonly platform: NodeJS.Platform
   readonly userDataFolder: string
   readonly apiBaseUrl: string
-  /** The build settings as they were read; which updater serves Windows is the runtime's choice. */
+  /** The raw build settings. */
   readonly settings: {
     readonly autoUpdateEnabled?: unknown
     readonly updateArtifactHosts?: unknown
@@ -26,15 +26,12 @@ export interface UpdatesDeps {
   /** The main window while it exists. */
   mainWindow(): Pick<RuntimeWindow, 'id' | 'push'> | undefined
   onStateChange(state: DesktopUpdateState): void
-  /**
-   * The steps of a quit, before the installer may end the process: stop the scheduled checks,
-   * drain the local images, and mark the drain as finished so that the next quit passes.
-   */
+  /** Runs the quit steps before the installer exits the process. */
   beforeInstall(): Promise<void>
 }
 
-/** Fails when updates are on but the service's address is not https. */
-export function createUpdates(deps: UpdatesDeps): Updates {
+/** Throws if updates are enabled and the API URL is not HTTPS. */
+export function createUpdates(deps: UpdatesDeps): DesktopUpdateService {
   const recoveryRequests = createRecoveryRequests(deps.mainWindow)
   const service = createDesktopUpdateService({
     version: deps.version,
@@ -43,16 +40,16 @@ export function createUpdates(deps: UpdatesDeps): Updates {
     updater: deps.updater,
     store: createJsonFileStore(join(deps.userDataFolder, 'desktop-update-state.json')),
     apiBaseUrl: deps.apiBaseUrl,
-    allowedArtifactHosts: artifactHosts(deps.settings.updateArtifactHosts),
+    allowedArtifactHosts: updateArtifactHosts(deps.settings.updateArtifactHosts),
     fetch,
     onStateChange: deps.onStateChange,
-    prepareForInstall: recoveryRequests.request,
+    prepareForInstall: recoveryRequests.requestUpdateRecoveryState,
     beforeInstall: deps.beforeInstall,
   })
   return { ...service, settlePreparation: recoveryRequests.settle }
 }
 
-function artifactHosts(setting: unknown): readonly string[] {
+function updateArtifactHosts(setting: unknown): readonly string[] {
   if (!Array.isArray(setting)) return DEFAULT_ARTIFACT_HOSTS
   return setting.map((host) => String(host).trim().toLowerCase()).filter((host) => host !== '')
 }

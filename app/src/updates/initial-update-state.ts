@@ -1,6 +1,6 @@
 import type { DesktopUpdateState } from '../../../contract/updates'
 
-export const NOTHING_OFFERED = {
+export const NO_UPDATE = {
   required: false,
   targetVersion: null,
   releaseNotes: '',
@@ -13,5 +13,5 @@ export function initialUpdateState(
   version: string,
   status: 'idle' | 'disabled',
 ): DesktopUpdateState {
-  return { status, currentVersion: version, ...NOTHING_OFFERED, errorMessage: '' }
+  return { status, currentVersion: version, ...NO_UPDATE, errorMessage: '' }
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { UpdateRecoveryState } from '../../../contract/updates'
 import { isJsonObject, type JsonFileStore } from '../files/json-file-store'
-import { bareRecoveryState, safeRecoveryState } from './safe-recovery-state'
+import { minimalRecoveryState, safeRecoveryState } from './safe-recovery-state'
 import { safeResumePath } from './safe-resume-path'
 
 interface PersistedUpdateState {
@@ -12,7 +12,7 @@ interface PersistedUpdateState {
 }
 
 interface PendingInstallRecord {
-  /** The same at every attempt to report the success, so that the service counts it once. */
+  /** Reused for every attempt to report success, so that the service counts it once. */
   eventId: string
   previousVersion: string
   targetVersion: string
@@ -22,20 +22,22 @@ interface PendingInstallRecord {
   recoveryConsumed?: boolean
 }
 
-/** What this installation remembers about updates across its restarts. */
+/** The update state that persists across restarts. */
 export interface InstallRecord {
   readonly installationId: string
   /** The target of an install whose outcome is not settled yet. */
   pendingVersion(): string | undefined
   lastCheckAt(): number
-  noteCheck(): void
+  recordCheck(): void
   stageResumePath(path: string): void
-  /** Notes that the next start may be one in the target version; gives the path to return to. */
+  /** Records that the next launch may be the target version. Returns the path to resume at. */
   beginInstall(targetVersion: string): string
-  keepRecovery(recovery: unknown): void
+  saveRecovery(recovery: unknown): void
   consumeResumePath(): string | undefined
   consumeRecoveryState(): UpdateRecoveryState | null
-  /** False when this start does not follow an install; a failed report changes nothing. */
+  /**
+   * Reports a completed install. Resolves false if there was none; a failed report changes nothing.
+   */
   settleSuccess(report: (eventId: string) => Promise<void>): Promise<boolean>
 }
 
@@ -44,14 +46,14 @@ export function openInstallRecord(store: JsonFileStore, runningVersion: string):
   const save = () => store.save(saved)
   save()
 
-  const arrived = () =>
+  const completedInstall = () =>
     saved.pendingInstall?.targetVersion === runningVersion ? saved.pendingInstall : undefined
   const forgetInstall = () => {
     delete saved.pendingInstall
     delete saved.stagedResumePath
   }
 
-  const install = arrived()
+  const install = completedInstall()
   let resumePath =
     install && !install.recoveryConsumed ? safeResumePath(install.resumePath) : undefined
 
@@ -59,7 +61,7 @@ export function openInstallRecord(store: JsonFileStore, runningVersion: string):
     installationId: saved.installationId,
     pendingVersion: () => saved.pendingInstall?.targetVersion,
     lastCheckAt: () => Date.parse(saved.lastCheckAt ?? ''),
-    noteCheck() {
+    recordCheck() {
       saved.lastCheckAt = new Date().toISOString()
       save()
     },
@@ -74,12 +76,12 @@ export function openInstallRecord(store: JsonFileStore, runningVersion: string):
         previousVersion: runningVersion,
         targetVersion,
         resumePath: path,
-        recovery: bareRecoveryState(path),
+        recovery: minimalRecoveryState(path),
       }
       save()
       return path
     },
-    keepRecovery(recovery) {
+    saveRecovery(recovery) {
       const pending = saved.pendingInstall
       if (!pending) return
       pending.recovery = safeRecoveryState(recovery, pending.resumePath)
@@ -91,7 +93,7 @@ export function openInstallRecord(store: JsonFileStore, runningVersion: string):
       return path
     },
     consumeRecoveryState() {
-      const pending = arrived()
+      const pending = completedInstall()
       if (!pending?.recovery || pending.recoveryConsumed) return null
       const recovery = safeRecoveryState(pending.recovery, pending.resumePath)
       pending.recoveryConsumed = true
@@ -101,7 +103,7 @@ export function openInstallRecord(store: JsonFileStore, runningVersion: string):
       return recovery
     },
     async settleSuccess(report) {
-      const pending = arrived()
+      const pending = completedInstall()
       if (!pending) return false
       if (!pending.successReported) {
         await report(pending.eventId)

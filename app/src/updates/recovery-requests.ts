@@ -1,38 +1,38 @@
 import { randomUUID } from 'node:crypto'
 import type { UpdatePreparationReply, UpdateRecoveryState } from '../../../contract/updates'
 import type { RuntimeWindow } from '../runtime/desktop-runtime'
-import { bareRecoveryState } from './safe-recovery-state'
+import { minimalRecoveryState } from './safe-recovery-state'
 
 const PREPARATION_TIMEOUT_MS = 10_000
 
 export interface RecoveryRequests {
-  /** Asks the main window's page for what it wants back after the restart. */
-  request(resumePath: string): Promise<UpdateRecoveryState>
-  /** Ignores an answer that nobody waits for or that another page gives. */
-  settle(windowId: number | undefined, reply: UpdatePreparationReply): void
+  /** Asks the main window's page for the state to restore after the restart. */
+  requestUpdateRecoveryState(resumePath: string): Promise<UpdateRecoveryState>
+  /** Ignores responses to unknown requests and responses from another window. */
+  settle(windowId: number | undefined, response: UpdatePreparationReply): void
 }
 
-interface OpenRequest {
+interface PendingPreparation {
   readonly windowId: number
-  answer(recovery: UpdateRecoveryState | null): void
+  resolve(recovery: UpdateRecoveryState | null): void
 }
 
 export function createRecoveryRequests(
   mainWindow: () => Pick<RuntimeWindow, 'id' | 'push'> | undefined,
 ): RecoveryRequests {
-  const openRequests = new Map<string, OpenRequest>()
+  const pendingUpdatePreparations = new Map<string, PendingPreparation>()
 
   return {
-    async request(resumePath) {
+    async requestUpdateRecoveryState(resumePath) {
       const window = mainWindow()
-      if (!window) return bareRecoveryState(resumePath)
+      if (!window) return minimalRecoveryState(resumePath)
       const requestId = randomUUID()
       let timer: NodeJS.Timeout | undefined
       try {
         return await new Promise((resolve, reject) => {
-          openRequests.set(requestId, {
+          pendingUpdatePreparations.set(requestId, {
             windowId: window.id,
-            answer: (recovery) => resolve(recovery ?? bareRecoveryState(resumePath)),
+            resolve: (recovery) => resolve(recovery ?? minimalRecoveryState(resumePath)),
           })
           timer = setTimeout(
             () => reject(new Error('更新前保存当前工作状态超时，请重试。')),
@@ -42,13 +42,13 @@ export function createRecoveryRequests(
         })
       } finally {
         clearTimeout(timer)
-        openRequests.delete(requestId)
+        pendingUpdatePreparations.delete(requestId)
       }
     },
 
-    settle(windowId, reply) {
-      const request = openRequests.get(reply?.requestId)
-      if (request && request.windowId === windowId) request.answer(reply.recovery)
+    settle(windowId, response) {
+      const request = pendingUpdatePreparations.get(response?.requestId)
+      if (request && request.windowId === windowId) request.resolve(response.recovery)
     },
   }
 }

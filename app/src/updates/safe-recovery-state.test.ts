@@ -20,7 +20,7 @@ test.each([
   ['a record without path', { brief: '海报' }, { path: '/models', brief: '海报' }],
   ['2 MiB', { path: '/agent', brief: 'a'.repeat(2 << 20) }, { path: '/models' }],
   ['a list', ['/agent'], { path: '/models' }],
-])('what is kept of %s', (_, value, expected) => {
+])('sanitizes %s', (_, value, expected) => {
   const kept = safeRecoveryState(value, '/models')
   expect(kept).toMatchObject(expected)
   expect(JSON.stringify(kept).length).toBeLessThan(1000)

@@ -1,16 +1,16 @@
 import { isSignedInRoute } from '../../../contract/routes'
 import { parseUrl } from '../settings/parse-url'
 
-const FIRST_PAGE = '/index'
-const LONGEST_RESUME_PATH = 2048
-/** Any origin that no page can have. */
+const HOME_PATH = '/index'
+const MAX_RESUME_PATH_LENGTH = 2048
+/** A reserved origin, used only to parse relative paths. */
 const PLACEHOLDER_ORIGIN = 'https://resume.invalid'
 
-/** The path with its query when the window may reopen on it, else the first page. */
+/** The path and query if the window may reopen there, otherwise the home page. */
 export function safeResumePath(path: unknown): string {
   const text = typeof path === 'string' ? path.trim() : ''
-  if (text === '' || text.length > LONGEST_RESUME_PATH) return FIRST_PAGE
+  if (text === '' || text.length > MAX_RESUME_PATH_LENGTH) return HOME_PATH
   const url = parseUrl(text, PLACEHOLDER_ORIGIN)
-  if (url?.origin !== PLACEHOLDER_ORIGIN || !isSignedInRoute(url.pathname)) return FIRST_PAGE
+  if (url?.origin !== PLACEHOLDER_ORIGIN || !isSignedInRoute(url.pathname)) return HOME_PATH
   return url.pathname + url.search
 }

@@ -7,9 +7,9 @@ export interface TrustedSources {
   readonly artifactHosts: readonly string[]
 }
 
-/** The normalised address; fails with a sentence that begins with the label. */
-export function trustedUrl(address: unknown, sources: TrustedSources, label: string): string {
-  const url = parseUrl(String(address ?? ''))
+/** The normalized URL. Throws an error that starts with `label` if it is not trusted. */
+export function trustedUrl(rawUrl: unknown, sources: TrustedSources, label: string): string {
+  const url = parseUrl(String(rawUrl ?? ''))
   if (!url) throw new Error(`${label}地址无效。`)
   if (url.protocol !== 'https:') throw new Error(`${label}必须使用 HTTPS。`)
   if (url.origin !== sources.apiOrigin && !sources.artifactHosts.includes(url.host)) {

@@ -14,9 +14,9 @@ export interface UpdatePolicy {
 }
 
 export interface UpdateApi {
-  /** Nothing when this version is up to date. */
+  /** Resolves undefined if this version is up to date. */
   fetchPolicy(): Promise<UpdatePolicy | undefined>
-  /** The extras may replace the event's own id. */
+  /** `extras` may override the generated event id. */
   reportEvent(
     eventType: string,
     targetVersion: string | undefined,

@@ -6,18 +6,18 @@ import type {
 } from '../../../contract/updates'
 import type { JsonFileStore } from '../files/json-file-store'
 import type { PlatformUpdater } from '../runtime/desktop-runtime'
-import { feedHoldsVersion } from './feed-holds-version'
-import { initialUpdateState, NOTHING_OFFERED } from './initial-update-state'
+import { initialUpdateState, NO_UPDATE } from './initial-update-state'
 import { openInstallRecord } from './install-record'
 import { safeResumePath } from './safe-resume-path'
 import { secureOrigin, type TrustedSources } from './trusted-url'
 import { createUpdateApi, type UpdatePolicy } from './update-api'
 import { desktopUpdateTarget, type UpdateTarget } from './update-target'
+import { validateFeed } from './validate-feed'
 import { verifyDownload } from './verify-download'
 
 const CHECK_INTERVAL_MS = 6 * 60 * 60 * 1000
 const FOCUS_CHECK_MAX_AGE_MS = 15 * 60 * 1000
-/** A disabled service needs no address; this one can never answer. */
+/** A reserved origin for the disabled service, which sends no requests. */
 const PLACEHOLDER_ORIGIN = 'https://updates.invalid'
 
 export interface UpdateServiceSettings {
@@ -31,9 +31,9 @@ export interface UpdateServiceSettings {
   readonly allowedArtifactHosts: readonly string[]
   readonly fetch: typeof fetch
   onStateChange(state: DesktopUpdateState): void
-  /** Gives what the page wants back after the restart. */
+  /** Resolves with the page state to restore after the restart. */
   prepareForInstall(resumePath: string): Promise<UpdateRecoveryState>
-  /** Takes the steps of a quit that the installer must not cut short. */
+  /** Runs the quit steps, which the installer would otherwise cut short. */
   beforeInstall(): Promise<void>
 }
 
@@ -73,23 +73,23 @@ export function createDesktopUpdateService(settings: UpdateServiceSettings) {
     report('error', { error_code: code, error_summary: errorMessage.slice(0, 1000) })
   }
 
-  /** The service only keeps count: the update goes on whether or not the report arrives. */
+  /** Reports are only statistics, so a failed one is ignored. */
   function report(eventType: string, extras?: Record<string, string>) {
     const version = policy?.targetVersion ?? record.pendingVersion()
     api.reportEvent(eventType, version, extras).catch(() => {})
   }
 
   async function checkForPolicy(reason: UpdateCheckReason = 'manual'): Promise<DesktopUpdateState> {
-    // Also asked when the answer arrives: a download that began meanwhile keeps its policy.
-    const isShutOut = () => reason !== 'feed-changed' && isUpdating()
-    if (!updater || isShutOut()) return getState()
+    // Checked again after the response: a download that began meanwhile keeps its policy.
+    const isSuperseded = () => reason !== 'feed-changed' && isUpdating()
+    if (!updater || isSuperseded()) return getState()
     try {
-      record.noteCheck()
+      record.recordCheck()
       publish({ status: 'checking', errorMessage: '', checkReason: reason })
       const offer = await api.fetchPolicy()
-      if (isShutOut()) return getState()
+      if (isSuperseded()) return getState()
       policy = offer
-      if (!offer) return publish({ status: 'up_to_date', ...NOTHING_OFFERED, errorMessage: '' })
+      if (!offer) return publish({ status: 'up_to_date', ...NO_UPDATE, errorMessage: '' })
       return publish({
         status: offer.required ? 'required' : 'available',
         required: offer.required,
@@ -100,10 +100,10 @@ export function createDesktopUpdateService(settings: UpdateServiceSettings) {
         errorMessage: '',
       })
     } catch (error) {
-      if (isShutOut()) return getState()
+      if (isSuperseded()) return getState()
       policy = undefined
       const errorMessage = messageOf(error, '更新策略检查失败。')
-      return publish({ status: 'error', ...NOTHING_OFFERED, errorMessage })
+      return publish({ status: 'error', ...NO_UPDATE, errorMessage })
     }
   }
 
@@ -113,7 +113,7 @@ export function createDesktopUpdateService(settings: UpdateServiceSettings) {
     if (!policy) throw new Error('当前没有可下载的更新。')
     starting = true
     try {
-      // Only the updater can read the feed of Windows, so the service is asked once more.
+      // Only the updater can read the Windows feed, so refresh the policy instead.
       if (target.platform === 'windows') await checkForPolicy('feed-changed')
       if (!policy) return getState()
       return await download(updater, target, policy, safeResumePath(request.resumePath))
@@ -131,12 +131,12 @@ export function createDesktopUpdateService(settings: UpdateServiceSettings) {
     publish({ status: 'downloading', required, downloadPercent: null, errorMessage: '' })
     try {
       if (target.platform === 'macos') {
-        const isOffered = await feedHoldsVersion(settings.fetch, feedUrl, targetVersion, sources)
+        const isOffered = await validateFeed(settings.fetch, feedUrl, targetVersion, sources)
         if (!isOffered) return await checkForPolicy('feed-changed')
       }
       updater.setFeed(target.feed(feedUrl))
       report('download_started')
-      // Staged first: a package that the updater still has counts as downloaded at once.
+      // Stage first: a cached package triggers "update-downloaded" immediately.
       record.stageResumePath(resumePath)
       await updater.checkForUpdates()
       return getState()
@@ -159,14 +159,14 @@ export function createDesktopUpdateService(settings: UpdateServiceSettings) {
       }
       await verifyDownload(updater, details, sha256)
       const resumePath = record.beginInstall(targetVersion)
-      record.keepRecovery(await settings.prepareForInstall(resumePath))
+      record.saveRecovery(await settings.prepareForInstall(resumePath))
       report('install_started')
       await settings.beforeInstall()
-      // Running image requests can hold the install back for minutes in which the user works on.
-      // Without a second answer the first one stays.
+      // The drain can take minutes while the user keeps working, so save the page state again. If
+      // that fails, the first snapshot stays.
       await settings
         .prepareForInstall(resumePath)
-        .then(record.keepRecovery)
+        .then(record.saveRecovery)
         .catch(() => {})
       updater.quitAndInstall()
     } catch (error) {
@@ -177,7 +177,7 @@ export function createDesktopUpdateService(settings: UpdateServiceSettings) {
     }
   }
 
-  function noteNothingToDownload() {
+  function handleUpdateNotAvailable() {
     if (policy?.required) {
       const message = '强制更新包暂时不可用，请重试或退出客户端。'
       publishFailure('REQUIRED_UPDATE_NOT_AVAILABLE', message, {
@@ -202,7 +202,7 @@ export function createDesktopUpdateService(settings: UpdateServiceSettings) {
         publish({ downloadPercent: wholePercent(progress?.percent) })
       }
     })
-    updater.on('update-not-available', noteNothingToDownload)
+    updater.on('update-not-available', handleUpdateNotAvailable)
     updater.on('error', (error) => {
       if (!policy) return
       publishFailure('AUTO_UPDATER_ERROR', messageOf(error, '更新下载失败。'), {
@@ -233,7 +233,7 @@ export function createDesktopUpdateService(settings: UpdateServiceSettings) {
     getInstallationId: () => record.installationId,
     consumeResumePath: record.consumeResumePath,
     consumeRecoveryState: record.consumeRecoveryState,
-    /** False when this start does not follow an install. */
+    /** Resolves false if this launch does not follow an install. */
     reportSuccessfulRestart: (): Promise<boolean> =>
       record.settleSuccess((eventId) =>
         api.reportEvent('success', settings.version, { event_id: eventId }),

@@ -1,11 +1,11 @@
 import type { PlatformUpdater } from '../runtime/desktop-runtime'
 
-/** How the platform's updater is fed and how it names what it has downloaded. */
+/** The per-platform differences in feed options and download events. */
 export interface UpdateTarget {
   readonly platform: 'macos' | 'windows'
   readonly architecture: 'universal'
   feed(url: string): Parameters<PlatformUpdater['setFeed']>[0]
-  /** Nothing when the event of the finished download names no version. */
+  /** The version in the "update-downloaded" event, if it has one. */
   downloadedVersion(eventDetails: readonly unknown[]): string | undefined
 }
 
@@ -13,23 +13,23 @@ const MACOS: UpdateTarget = {
   platform: 'macos',
   architecture: 'universal',
   feed: (url) => ({ url, serverType: 'json' }),
-  downloadedVersion: ([, , releaseName]) => textOrNothing(releaseName),
+  downloadedVersion: ([, , releaseName]) => nonEmptyString(releaseName),
 }
 
 const WINDOWS: UpdateTarget = {
   platform: 'windows',
   architecture: 'universal',
   feed: (url) => ({ url, provider: 'generic' }),
-  downloadedVersion: ([info]) => textOrNothing((info as { version?: unknown } | null)?.version),
+  downloadedVersion: ([info]) => nonEmptyString((info as { version?: unknown } | null)?.version),
 }
 
-/** Nothing where the application cannot update itself. */
+/** Undefined on platforms without automatic updates. */
 export function desktopUpdateTarget(platform: NodeJS.Platform): UpdateTarget | undefined {
   if (platform === 'darwin') return MACOS
   if (platform === 'win32') return WINDOWS
   return undefined
 }
 
-function textOrNothing(value: unknown): string | undefined {
+function nonEmptyString(value: unknown): string | undefined {
   return typeof value === 'string' && value !== '' ? value : undefined
 }

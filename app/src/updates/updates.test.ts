@@ -15,16 +15,16 @@ let folder: string
 let calls: string[]
 let events: Record<string, unknown>[]
 let decision: Record<string, unknown>
-/** Answers that replace the service's own, by path. */
-let answers: Record<string, () => Response | Promise<Response>>
-let pageAnswer: UpdateRecoveryState | null | 'silence'
+/** Responses that override the fake service's, by path. */
+let overriddenResponses: Record<string, () => Response | Promise<Response>>
+let pageRecovery: UpdateRecoveryState | null | 'silence'
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'updates-'))
   calls = []
   events = []
-  answers = {}
-  pageAnswer = { path: '/agent?project_id=7', createdAt: '2026-01-01T00:00:00Z', brief: '海报' }
+  overriddenResponses = {}
+  pageRecovery = { path: '/agent?project_id=7', createdAt: '2026-01-01T00:00:00Z', brief: '海报' }
   decision = {
     status: 'available',
     feed_url: FEED,
@@ -34,8 +34,8 @@ beforeEach(() => {
   }
   vi.stubGlobal('fetch', async (url: string | URL, init?: RequestInit) => {
     const { pathname } = new URL(url)
-    const answer = answers[pathname]
-    if (answer) return answer()
+    const override = overriddenResponses[pathname]
+    if (override) return override()
     if (pathname === '/feed') return Response.json({ url: `${FEED}/app.zip`, name: '1.3.0' })
     if (pathname.endsWith('/check')) return Response.json({ data: decision, error: null })
     events.push(JSON.parse(String(init?.body)))
@@ -51,8 +51,8 @@ afterEach(() => {
 
 type Outcome = 'downloaded' | 'check-fails' | 'download-fails' | 'no-update'
 
-/** Tells its story through events as the updaters of both platforms do. */
-class StandInUpdater extends EventEmitter {
+/** Emits the same events as the real updaters of both platforms. */
+class FakeUpdater extends EventEmitter {
   checksSignatures = true
   outcome: Outcome = 'downloaded'
   version = '1.3.0'
@@ -68,7 +68,7 @@ class StandInUpdater extends EventEmitter {
   }
 
   checkForUpdates() {
-    const check = this.tellStory()
+    const check = this.emitEvents()
     if (this.platform === 'win32') return check
     check.catch(() => {})
     return undefined
@@ -78,7 +78,7 @@ class StandInUpdater extends EventEmitter {
     calls.push('quit and install')
   }
 
-  private async tellStory() {
+  private async emitEvents() {
     await Promise.resolve()
     if (this.outcome === 'no-update') return void this.emit('update-not-available')
     if (this.outcome === 'check-fails') {
@@ -97,7 +97,7 @@ class StandInUpdater extends EventEmitter {
 }
 
 function start(
-  updater?: StandInUpdater,
+  updater?: FakeUpdater,
   overrides: Partial<Parameters<typeof createUpdates>[0]> = {},
 ) {
   const states: DesktopUpdateState[] = []
@@ -113,10 +113,10 @@ function start(
       id: 4,
       push(channel, requestId) {
         calls.push(channel)
-        if (pageAnswer === 'silence') return
-        const reply = { requestId: String(requestId), recovery: pageAnswer }
-        updates.settlePreparation(5, { ...reply, recovery: { path: '/models', createdAt: '' } })
-        updates.settlePreparation(4, reply)
+        if (pageRecovery === 'silence') return
+        const response = { requestId: String(requestId), recovery: pageRecovery }
+        updates.settlePreparation(5, { ...response, recovery: { path: '/models', createdAt: '' } })
+        updates.settlePreparation(4, response)
       },
     }),
     onStateChange: (state) => states.push(state),
@@ -134,8 +134,8 @@ const saved = () => JSON.parse(readFileSync(join(folder, 'desktop-update-state.j
 test.each([
   ['darwin', { url: FEED, serverType: 'json' }],
   ['win32', { url: FEED, provider: 'generic' }],
-] as const)('an update on %s goes from the offer to the page it left', async (platform, feed) => {
-  const updater = new StandInUpdater(platform)
+] as const)('an update on %s installs and resumes on the same page', async (platform, feed) => {
+  const updater = new FakeUpdater(platform)
   const before = start(updater)
   expect(await before.updates.checkForPolicy('manual')).toMatchObject({
     status: 'available',
@@ -157,7 +157,7 @@ test.each([
     'install_started',
   ])
 
-  // The installer did not run: nothing is handed out yet.
+  // The installer has not run, so there is nothing to resume yet.
   const unchanged = start(updater).updates
   expect(unchanged.consumeResumePath()).toBeUndefined()
   expect(unchanged.consumeRecoveryState()).toBeNull()
@@ -169,11 +169,11 @@ test.each([
     undefined,
   ])
   const { eventId } = saved().pendingInstall
-  answers['/api/desktop/updates/events'] = () => new Response(null, { status: 503 })
+  overriddenResponses['/api/desktop/updates/events'] = () => new Response(null, { status: 503 })
   await expect(after.reportSuccessfulRestart()).rejects.toThrow('更新事件上报失败（503）。')
-  expect([after.consumeRecoveryState(), after.consumeRecoveryState()]).toEqual([pageAnswer, null])
+  expect([after.consumeRecoveryState(), after.consumeRecoveryState()]).toEqual([pageRecovery, null])
 
-  answers = {}
+  overriddenResponses = {}
   expect(await start(updater, { version: '1.3.0' }).updates.reportSuccessfulRestart()).toBe(true)
   expect(events.at(-1)).toMatchObject({ event_type: 'success', event_id: eventId })
   expect(saved()).toEqual({
@@ -186,13 +186,13 @@ test.each<[string, () => void, string]>([
   [
     'the service fails',
     () => {
-      answers['/api/desktop/updates/check'] = () => new Response(null, { status: 503 })
+      overriddenResponses['/api/desktop/updates/check'] = () => new Response(null, { status: 503 })
     },
     '更新策略检查失败（503）。',
   ],
   ['a version of two numbers', () => (decision.target_version = '1.3'), '目标版本号无效。'],
   [
-    'a plain feed',
+    'an HTTP feed',
     () => (decision.feed_url = 'http://files.example.test/'),
     '更新 feed必须使用 HTTPS。',
   ],
@@ -201,9 +201,9 @@ test.each<[string, () => void, string]>([
     () => (decision.feed_url = 'https://x.test/'),
     '更新 feed来自不受信任的域名。',
   ],
-  ['an unknown answer', () => (decision.status = 'maybe'), '更新策略返回了未知状态。'],
+  ['an unknown status', () => (decision.status = 'maybe'), '更新策略返回了未知状态。'],
 ])('a check ends in an error without an offer: %s', async (_, prepare, errorMessage) => {
-  const { updates } = start(new StandInUpdater('darwin'))
+  const { updates } = start(new FakeUpdater('darwin'))
   await updates.checkForPolicy('manual')
   prepare()
   expect(await updates.checkForPolicy('manual')).toMatchObject({
@@ -216,7 +216,7 @@ test.each<[string, () => void, string]>([
   )
 })
 
-test.each<[string, Partial<StandInUpdater>, string, string]>([
+test.each<[string, Partial<FakeUpdater>, string, string]>([
   ['the check fails', { outcome: 'check-fails' }, 'DOWNLOAD_START_FAILED', 'feed unreachable'],
   ['the download fails', { outcome: 'download-fails' }, 'AUTO_UPDATER_ERROR', 'disk full'],
   [
@@ -232,14 +232,14 @@ test.each<[string, Partial<StandInUpdater>, string, string]>([
     '下载完成的更新版本与策略版本不一致。',
   ],
   [
-    'nothing vouches for the package',
+    'the package cannot be verified',
     { checksSignatures: false },
     'RECOVERY_SAVE_FAILED',
     '更新包未通过完整性校验，未安装。',
   ],
 ])('a failed update can be started again: %s', async (_, fault, code, errorMessage) => {
   decision.status = 'required'
-  const updater = Object.assign(new StandInUpdater('win32'), fault)
+  const updater = Object.assign(new FakeUpdater('win32'), fault)
   const { updates } = start(updater)
   await updates.checkForPolicy('manual')
   await updates.startDownload({ resumePath: '/index' }).catch(() => {})
@@ -254,7 +254,7 @@ test.each<[string, Partial<StandInUpdater>, string, string]>([
 })
 
 test('an unsigned package is installed only with the digest of the policy', async () => {
-  const updater = new StandInUpdater('win32')
+  const updater = new FakeUpdater('win32')
   updater.checksSignatures = false
   updater.downloadedFile = join(folder, 'setup.exe')
   decision.sha256 = createHash('sha256').update('good').digest('hex')
@@ -268,9 +268,9 @@ test('an unsigned package is installed only with the digest of the policy', asyn
   await vi.waitFor(() => expect(calls).toContain('quit and install'))
 })
 
-test('a page that does not answer stops the install before the quit steps', async () => {
-  const { updates } = start(new StandInUpdater('darwin'))
-  pageAnswer = 'silence'
+test('an unresponsive page stops the install before the quit steps', async () => {
+  const { updates } = start(new FakeUpdater('darwin'))
+  pageRecovery = 'silence'
   await updates.checkForPolicy('manual')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await updates.startDownload({ resumePath: '/index' })
@@ -285,13 +285,13 @@ test('a page that does not answer stops the install before the quit steps', asyn
 })
 
 test('a check that ends after the download began changes nothing', async () => {
-  const { updates } = start(new StandInUpdater('darwin'))
+  const { updates } = start(new FakeUpdater('darwin'))
   await updates.checkForPolicy('manual')
   let fail = (_: Error) => {}
   const late = new Promise<Response>((_, reject) => {
     fail = reject
   })
-  answers['/api/desktop/updates/check'] = () => late
+  overriddenResponses['/api/desktop/updates/check'] = () => late
   const check = updates.checkForPolicy('manual')
   await updates.startDownload({ resumePath: '/index' })
   fail(new Error('offline'))
@@ -299,10 +299,10 @@ test('a check that ends after the download began changes nothing', async () => {
   await vi.waitFor(() => expect(calls).toContain('quit and install'))
 })
 
-test('an emptied feed asks the service again in place of a download', async () => {
-  const { updates } = start(new StandInUpdater('darwin'))
+test('an empty feed triggers a new policy check instead of a download', async () => {
+  const { updates } = start(new FakeUpdater('darwin'))
   await updates.checkForPolicy('manual')
-  answers['/feed'] = () => new Response(null, { status: 204 })
+  overriddenResponses['/feed'] = () => new Response(null, { status: 204 })
   decision = { status: 'up_to_date' }
   expect(await updates.startDownload({ resumePath: '/index' })).toMatchObject({
     status: 'up_to_date',
@@ -312,7 +312,7 @@ test('an emptied feed asks the service again in place of a download', async () =
 
 test('a focus checks again after 15 minutes, also across a restart', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: 0 })
-  const updater = new StandInUpdater('darwin')
+  const updater = new FakeUpdater('darwin')
   await start(updater).updates.checkForPolicy('manual')
   const { updates, states } = start(updater)
   vi.setSystemTime(14 * 60_000)
@@ -325,9 +325,9 @@ test('a focus checks again after 15 minutes, also across a restart', async () =>
 
 test.each<[string, Parameters<typeof start>]>([
   ['no updater', []],
-  ['unpackaged', [new StandInUpdater('darwin'), { isPackaged: false }]],
-  ['Linux', [new StandInUpdater('darwin'), { platform: 'linux' }]],
-  ['not switched on', [new StandInUpdater('darwin'), { settings: { autoUpdateEnabled: 'true' } }]],
+  ['unpackaged', [new FakeUpdater('darwin'), { isPackaged: false }]],
+  ['Linux', [new FakeUpdater('darwin'), { platform: 'linux' }]],
+  ['not switched on', [new FakeUpdater('darwin'), { settings: { autoUpdateEnabled: 'true' } }]],
 ])('updates are off: %s', async (_, [updater, overrides]) => {
   const { updates } = start(updater, { apiBaseUrl: 'http://127.0.0.1:5001', ...overrides })
   expect((await updates.checkForPolicy('manual')).status).toBe('disabled')

@@ -3,7 +3,7 @@ import { createReadStream } from 'node:fs'
 import { pipeline } from 'node:stream/promises'
 import type { PlatformUpdater } from '../runtime/desktop-runtime'
 
-/** Fails unless the platform vouches for the package's signature or the file has the digest. */
+/** Throws unless the platform checks signatures or the file matches the SHA-256. */
 export async function verifyDownload(
   updater: PlatformUpdater,
   eventDetails: readonly unknown[],

@@ -1,6 +1,6 @@
 import type { MenuItem, MenuTemplate } from '../runtime/desktop-runtime'
 
-export interface MenuParts {
+export interface MenuDeps {
   readonly platform: NodeJS.Platform
   readonly hasDeveloperTools: boolean
   openPage(path: string): void
@@ -12,7 +12,7 @@ export function applicationMenuTemplate({
   platform,
   hasDeveloperTools,
   openPage,
-}: MenuParts): MenuTemplate[] {
+}: MenuDeps): MenuTemplate[] {
   const isMac = platform === 'darwin'
   const macMenu: MenuTemplate = {
     label: 'OrvantaAI',

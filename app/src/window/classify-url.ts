@@ -11,12 +11,12 @@ function isAllowedAppUrl(url: string): boolean {
   return parsed?.protocol === 'orvanta:' && APP_HOSTS.includes(parsed.host)
 }
 
-/** Whether the main window may show the address. */
+/** Whether the main window may show the URL. */
 export function isAllowedRendererUrl(settings: HostSettings, url: string): boolean {
   return isAllowedAppUrl(url) || isAllowedDevelopmentRendererUrl(settings, url)
 }
 
-/** Whether the address is one of the service's own pages for signing in. */
+/** Whether the URL is the service's login or registration page. */
 export function isRemoteAuthUrl(settings: HostSettings, url: string): boolean {
   const parsed = parseUrl(url)
   return (

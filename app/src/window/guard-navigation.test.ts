@@ -14,11 +14,11 @@ const settings = {
 test.each([
   ['orvanta://app/models', 'stays', 'loads', ''],
   ['orvanta://auth/login', '', '', ''],
-  ['https://web.example/register', 'outside', 'outside', ''],
+  ['https://web.example/register', 'external', 'external', ''],
   ['https://web.example/home', 'returns', 'returns', 'returns'],
   ['https://api.example/login', 'returns', 'returns', 'returns'],
-  ['https://other.example/', 'outside', 'outside', ''],
-  ['mailto:a@b.example', 'outside', 'outside', ''],
+  ['https://other.example/', 'external', 'external', ''],
+  ['mailto:a@b.example', 'external', 'external', ''],
   ['http://other.example/', '', '', ''],
   ['file:///etc/passwd', '', '', ''],
   ['javascript:alert(1)', '', '', ''],
@@ -35,17 +35,17 @@ async function outcome(act: (window: MemoryRuntime['window']) => unknown): Promi
   const mainWindow = new MainWindow({
     runtime,
     settings,
-    firstAddress: async () => 'orvanta://app/index',
+    urlForAuthState: async () => 'orvanta://app/index',
     returnToLocal: () => {
       hasReturned = true
     },
     onFocus: () => {},
   })
-  mainWindow.create({ skipInitialLoad: true })
+  mainWindow.createMainWindow({ skipInitialLoad: true })
   const result = act(runtime.window)
   await new Promise(setImmediate)
   if (result === 'stays') return 'stays'
   if (hasReturned) return 'returns'
-  if (runtime.openedOutside.length > 0) return 'outside'
+  if (runtime.externalUrls.length > 0) return 'external'
   return runtime.window.loaded.length > 0 ? 'loads' : ''
 }

@@ -3,59 +3,63 @@ import type { PushChannels } from '../../../contract/channels'
 import { runDetached } from '../run-detached'
 import type { DesktopRuntime, RuntimeWindow } from '../runtime/desktop-runtime'
 import { type HostSettings, hasDeveloperTools } from '../settings/host-settings'
-import { configureWebContentsGuards, type NavigationRoads } from './guard-navigation'
+import { configureWebContentsGuards, type NavigationHandlers } from './guard-navigation'
 import { windowChrome } from './window-chrome'
 
-export interface MainWindowParts {
+export interface MainWindowDeps {
   readonly runtime: DesktopRuntime
   readonly settings: HostSettings
-  /** Where a window begins that is to show the path. */
-  firstAddress(path: string): Promise<string>
-  returnToLocal: NavigationRoads['returnToLocal']
+  /** The URL to load for the path: the page itself, or the login page if signed out. */
+  urlForAuthState(path: string): Promise<string>
+  returnToLocal: NavigationHandlers['returnToLocal']
   onFocus(): void
 }
 
 export interface CreateWindowOptions {
   readonly startPath?: string
-  /** Whoever asks for the window loads its first page. */
+  /** Set when the caller loads the first page itself. */
   readonly skipInitialLoad?: boolean
 }
 
-/** The application's one window; closed, it can be made anew. */
+/** The application's single window, which can be recreated after it closes. */
 export class MainWindow {
-  readonly #parts: MainWindowParts
-  #newest: RuntimeWindow | undefined
+  readonly #deps: MainWindowDeps
+  #current: RuntimeWindow | undefined
 
-  constructor(parts: MainWindowParts) {
-    this.#parts = parts
+  constructor(deps: MainWindowDeps) {
+    this.#deps = deps
   }
 
   get live(): RuntimeWindow | undefined {
-    return this.#newest?.isDestroyed() ? undefined : this.#newest
+    return this.#current?.isDestroyed() ? undefined : this.#current
   }
 
-  create({ startPath = '/index', skipInitialLoad = false }: CreateWindowOptions = {}): void {
-    const { runtime, settings, onFocus, returnToLocal } = this.#parts
+  createMainWindow({
+    startPath = '/index',
+    skipInitialLoad = false,
+  }: CreateWindowOptions = {}): void {
+    const { runtime, settings, onFocus, returnToLocal } = this.#deps
     const window = runtime.createWindow(windowSettings(runtime.platform, settings))
-    this.#newest = window
+    this.#current = window
     configureWebContentsGuards(window, {
       settings,
       returnToLocal,
-      openOutside: (url) => runDetached('Opening a page outside', () => runtime.openExternal(url)),
+      safeOpenExternal: (url) =>
+        runDetached('Opening an external URL', () => runtime.openExternal(url)),
       loadUrl: (url) => this.#loadDetached(window, () => url),
     })
     window.on('focus', onFocus)
     if (hasDeveloperTools(settings)) this.onFirstLoad(() => window.openDeveloperTools?.())
     if (!skipInitialLoad) {
-      this.#loadDetached(window, () => this.#parts.firstAddress(startPath))
+      this.#loadDetached(window, () => this.#deps.urlForAuthState(startPath))
     }
   }
 
-  /** Acts once the newest window has shown its first page. */
+  /** Runs the action once the current window has loaded its first page. */
   onFirstLoad(action: () => void): void {
     const window = this.live
-    const stop = window?.on('load-finished', () => {
-      stop?.()
+    const unsubscribe = window?.on('load-finished', () => {
+      unsubscribe?.()
       if (!window.isDestroyed()) action()
     })
   }
@@ -75,9 +79,9 @@ export class MainWindow {
     window?.focus()
   }
 
-  #loadDetached(window: RuntimeWindow, address: () => string | Promise<string>): void {
+  #loadDetached(window: RuntimeWindow, resolveUrl: () => string | Promise<string>): void {
     runDetached('Loading a page', async () => {
-      const url = await address()
+      const url = await resolveUrl()
       if (!window.isDestroyed()) await window.loadUrl(url)
     })
   }

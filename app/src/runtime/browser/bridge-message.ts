@@ -1,5 +1,5 @@
-// Bridge messages are JSON, but bytes in them travel as bytes: a frame then holds the length of the
-// JSON text, the text and the bytes one after the other.
+// Bridge messages are JSON text. A message that contains bytes is a binary frame instead: the
+// JSON's length, the JSON, then each byte array in order.
 
 interface Attachment {
   path: string[]
@@ -14,7 +14,7 @@ interface Envelope {
 const LENGTH_BYTES = 4
 
 export function encodeMessage(message: unknown): string | Uint8Array<ArrayBuffer> {
-  if (!holdsBytes(message)) return JSON.stringify(message)
+  if (!containsBytes(message)) return JSON.stringify(message)
   const attachments: Attachment[] = []
   const bare = detachBytes(message, [], attachments)
   const envelope: Envelope = {
@@ -41,19 +41,19 @@ export function decodeMessage(data: string | Uint8Array): unknown {
   const envelope: Envelope = JSON.parse(text)
   let offset = textEnd
   for (const { path, length } of envelope.attachments) {
-    // A copy: whoever takes the bytes may read their whole buffer.
+    // Copied, because the receiver may use the whole underlying ArrayBuffer.
     attach(envelope, ['message', ...path], new Uint8Array(data.subarray(offset, offset + length)))
     offset += length
   }
   return envelope.message
 }
 
-function holdsBytes(value: unknown): boolean {
+function containsBytes(value: unknown): boolean {
   if (typeof value !== 'object' || value === null) return false
-  return value instanceof Uint8Array || Object.values(value).some(holdsBytes)
+  return value instanceof Uint8Array || Object.values(value).some(containsBytes)
 }
 
-/** The value with its bytes left out; they are added to `found` with the path to their place. */
+/** Replaces each byte array in the value with null, collecting it and its path in `found`. */
 function detachBytes(value: unknown, path: string[], found: Attachment[]): unknown {
   if (value instanceof Uint8Array) {
     found.push({ path, bytes: value })
@@ -71,8 +71,8 @@ function detachBytes(value: unknown, path: string[], found: Attachment[]): unkno
 function attach(root: object, path: string[], bytes: Uint8Array): void {
   let holder = root as Record<string, unknown>
   for (const [index, key] of path.entries()) {
-    // The path comes from outside: it must not lead into a prototype.
-    if (!Object.hasOwn(holder, key)) throw new Error('A bridge message names a place it lacks')
+    // The path is untrusted: guard against prototype pollution.
+    if (!Object.hasOwn(holder, key)) throw new Error('Invalid attachment path in a bridge message')
     if (index === path.length - 1) holder[key] = bytes
     else holder = holder[key] as Record<string, unknown>
   }

@@ -1,6 +1,6 @@
-/** A call carries an id and is answered under it; any other message is answered by nothing. */
+/** A message with an id is a call and gets a response with that id; others are one-way. */
 export type FromPage =
   { id: number; channel: string; args: unknown[] } | { channel: string; payload: unknown }
 
 export type FromHost =
-  { id: number; reply?: unknown; error?: string } | { channel: string; payload: unknown }
+  { id: number; result?: unknown; error?: string } | { channel: string; payload: unknown }

@@ -16,7 +16,7 @@ export function createBridgeServer(): BridgeServer {
 
   const call = async (caller: BridgeCaller, channel: string, args: unknown[]) => {
     const handler = handlers.get(channel)
-    if (!handler) throw new Error(`Nothing answers "${channel}".`)
+    if (!handler) throw new Error(`No handler for channel "${channel}".`)
     return handler(caller, ...args)
   }
 
@@ -27,12 +27,12 @@ export function createBridgeServer(): BridgeServer {
       return
     }
     const { id, channel, args } = message
-    const answer: FromHost = await call(caller, channel, args).then(
-      (reply) => ({ id, reply }),
+    const response: FromHost = await call(caller, channel, args).then(
+      (result) => ({ id, result }),
       (error) => ({ id, error: error instanceof Error ? error.message : String(error) }),
     )
-    // A page that has gone meanwhile needs no answer.
-    if (socket.readyState === socket.OPEN) socket.send(encodeMessage(answer))
+    // The page may have closed during the call.
+    if (socket.readyState === socket.OPEN) socket.send(encodeMessage(response))
   }
 
   return {

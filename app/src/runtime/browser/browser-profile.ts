@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { isJsonObject, readJsonObject, replaceFile } from '../../files/json-file-store'
+import { isJsonObject, readJsonFile, writeFileAtomic } from '../../files/json-file-store'
 
 /** Merges the application's preferences into the profile. Call it while no browser runs on it. */
 export function prepareProfile(profileFolder: string, downloadsFolder: string): void {
@@ -16,7 +16,7 @@ export function prepareProfile(profileFolder: string, downloadsFolder: string): 
     download: { default_directory: downloadsFolder, prompt_for_download: false },
   }
   const file = join(profileFolder, 'Default', 'Preferences')
-  replaceFile(file, JSON.stringify(deepMerge(readJsonObject(file), preferences)))
+  writeFileAtomic(file, JSON.stringify(deepMerge(readJsonFile(file), preferences)))
 }
 
 function deepMerge(base: unknown, overrides: unknown): unknown {

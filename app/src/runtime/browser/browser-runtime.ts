@@ -16,25 +16,25 @@ import { Listeners } from '../listeners'
 import { createBridgeServer } from './bridge-server'
 import { BrowserWindow } from './browser-window'
 import { createWindowCookies } from './cookie-store'
-import { chooseFolder, chooseSaveFile } from './file-dialogs'
 import { findBrowser } from './find-browser.mjs'
 import { launchBrowser } from './launch-browser'
-import { registerLinkHandler } from './link-handler'
-import { openExternal, showInFolder } from './open-outside'
-import { createPageAddresses, type PageAddresses } from './page-addresses'
 import { buildPageScript } from './page-script'
 import { type PageServer, SECRET_NAME, startPageServer } from './page-server'
 import { grantPermissions } from './permissions'
-import { runtimeFolders } from './runtime-folders'
-import { requestSingleInstance } from './single-instance'
-import { createStringEncryption, systemKey } from './string-encryption'
+import { chooseFolder, chooseSaveFile } from './system/file-dialogs'
+import { openExternal, showInFolder } from './system/open-external'
+import { registerExternalProtocolClient } from './system/protocol-client'
+import { runtimeFolders } from './system/runtime-folders'
+import { requestSingleInstance } from './system/single-instance'
+import { createStringEncryption, systemKey } from './system/string-encryption'
+import { createUrlMapping, type UrlMapping } from './url-mapping'
 
 export interface BrowserRuntimeOptions {
   readonly applicationFolder: string
   readonly environment: NodeJS.ProcessEnv
   readonly launchArguments: readonly string[]
-  /** Everything that the runtime started has ended. */
-  onEnded(): void
+  /** Called once everything that the runtime started has exited. */
+  onExit(): void
 }
 
 /** Shows the application's window in the Chromium-family browser of this machine. */
@@ -51,11 +51,11 @@ export class BrowserRuntime implements DesktopRuntime {
   readonly #options: BrowserRuntimeOptions
   readonly #headless: boolean
   readonly #events = new Listeners<RuntimeEvents>()
-  /** Tells this start's own pages from everything else on the machine. */
+  /** A per-launch secret that distinguishes our pages from other local clients. */
   readonly #secret = randomBytes(32).toString('hex')
-  #addresses: PageAddresses | undefined
-  #answerScheme = async (_request: SchemeRequest) => new Response(null, { status: 404 })
-  #answerPermission = (_permission: string) => false
+  #urls: UrlMapping | undefined
+  #schemeHandler = async (_request: SchemeRequest) => new Response(null, { status: 404 })
+  #permissionHandler = (_permission: string) => false
   #lock: Server | undefined
   #server: PageServer | undefined
   #browser: string | undefined
@@ -69,13 +69,13 @@ export class BrowserRuntime implements DesktopRuntime {
     this.#headless = environment.ORVANTA_RUNTIME_HEADLESS === '1'
     this.folders = runtimeFolders(environment, this.#headless)
     this.launchArguments = launchArguments
-    // A run without a window is a test: the user's key store is not for it.
+    // Headless runs are tests and must not touch the user's key store.
     this.encryption = createStringEncryption(this.#headless ? () => undefined : systemKey)
     this.version = readVersion(applicationFolder)
   }
 
   registerScheme(scheme: string): void {
-    this.#addresses = createPageAddresses(scheme)
+    this.#urls = createUrlMapping(scheme)
   }
 
   async requestSingleInstance(): Promise<boolean> {
@@ -83,23 +83,23 @@ export class BrowserRuntime implements DesktopRuntime {
       this.folders.userData,
       this.launchArguments,
       (launchArguments) => {
-        // The window has closed for good; only its browser is still ending.
-        if (this.#isQuitting && this.#window?.isDestroyed()) return 'refused'
+        // Too late to reopen: the window is closed and its browser is exiting.
+        if (this.#isQuitting && this.#window?.isDestroyed()) return 'rejected'
         this.#events.emit('second-instance', launchArguments)
-        // Starting a running application again is how its users there ask for a window.
+        // On macOS, launching a running application asks it for a window.
         if (this.platform === 'darwin') this.#events.emit('activate')
-        return 'taken'
+        return 'accepted'
       },
     )
     return this.#lock !== undefined
   }
 
-  async registerLinkHandler(scheme: string): Promise<void> {
+  async registerExternalProtocolClient(scheme: string): Promise<void> {
     if (this.#headless) return
     const { applicationFolder, environment } = this.#options
     const command = [process.execPath, process.argv[1] ?? '']
     const icon = join(applicationFolder, 'assets', 'icon.png')
-    await registerLinkHandler({ scheme, command, icon }, environment)
+    await registerExternalProtocolClient({ scheme, command, icon }, environment)
   }
 
   on<Event extends keyof RuntimeEvents>(event: Event, listener: RuntimeEvents[Event]): () => void {
@@ -124,49 +124,49 @@ export class BrowserRuntime implements DesktopRuntime {
       )
     }
     this.#server = await startPageServer({
-      addresses: this.#schemeAddresses(),
+      urls: this.#requireUrlMapping(),
       secret: this.#secret,
       bridge: this.bridge,
-      answer: (request) => this.#answer(request),
+      handle: (request) => this.#handle(request),
       currentWindowId: () => this.#window?.id,
     })
   }
 
   quit(): void {
-    let cancelled = false
+    let canceled = false
     const cancel = () => {
-      cancelled = true
+      canceled = true
     }
     this.#events.emit('before-quit', { cancel })
-    if (!cancelled) this.#end().catch((error) => console.error('Quitting failed:', error))
+    if (!canceled) this.#shutDown().catch((error) => console.error('Quitting failed:', error))
   }
 
   handleScheme(scheme: string, handler: (request: SchemeRequest) => Promise<Response>): void {
-    if (scheme !== this.#addresses?.scheme) throw new Error(`"${scheme}" is not registered`)
-    this.#answerScheme = handler
+    if (scheme !== this.#urls?.scheme) throw new Error(`"${scheme}" is not registered`)
+    this.#schemeHandler = handler
   }
 
   createWindow(settings: WindowSettings): BrowserWindow {
     const previous = this.#window
-    if (previous && !previous.isDestroyed()) throw new Error('There is a window already')
-    const addresses = this.#schemeAddresses()
+    if (previous && !previous.isDestroyed()) throw new Error('A window already exists')
+    const urls = this.#requireUrlMapping()
     const id = ++this.#lastWindowId
     const window = new BrowserWindow({
       id,
       settings,
-      addresses,
+      urls,
       headless: this.#headless,
       secret: this.#secret,
       pageScript: buildPageScript({
         applicationFolder: this.#options.applicationFolder,
         bridgeScript: settings.bridgeScript,
-        scheme: addresses.scheme,
+        scheme: urls.scheme,
         secret: this.#secret,
         environment: this.#options.environment,
       }),
       launch: async (first) => {
         // Two browsers can't share a profile.
-        await previous?.ended
+        await previous?.exited
         const browser = launchBrowser(
           {
             executable: this.#browser!,
@@ -175,7 +175,7 @@ export class BrowserRuntime implements DesktopRuntime {
             headless: this.#headless,
             debugPort: this.#options.environment.ORVANTA_RUNTIME_DEBUG_PORT,
           },
-          { domain: addresses.domain, port: this.#server!.port },
+          { domain: urls.domain, port: this.#server!.port },
           first,
         )
         await this.#server!.openBridge()
@@ -183,10 +183,10 @@ export class BrowserRuntime implements DesktopRuntime {
       },
       prepare: (browser, page) =>
         Promise.all([
-          browser.send('Storage.setCookies', { cookies: [secretCookie(addresses, this.#secret)] }),
+          browser.send('Storage.setCookies', { cookies: [secretCookie(urls, this.#secret)] }),
 
-          this.cookies.openIn(browser, page),
-          grantPermissions(browser, `http://app.${addresses.domain}`, this.#answerPermission),
+          this.cookies.attach(browser, page),
+          grantPermissions(browser, `http://app.${urls.domain}`, this.#permissionHandler),
         ]),
       push: (channel, payload) => this.bridge.push(id, channel, payload),
     })
@@ -198,8 +198,8 @@ export class BrowserRuntime implements DesktopRuntime {
     return window
   }
 
-  answerPermissionRequests(answer: (permission: string) => boolean): void {
-    this.#answerPermission = answer
+  setPermissionRequestHandler(handler: (permission: string) => boolean): void {
+    this.#permissionHandler = handler
   }
 
   async chooseFolder(_owner: RuntimeWindow | undefined, { title }: { title: string }) {
@@ -208,9 +208,9 @@ export class BrowserRuntime implements DesktopRuntime {
 
   async chooseSaveFile(
     _owner: RuntimeWindow | undefined,
-    { title, proposedPath }: { title: string; proposedPath: string },
+    { title, defaultPath }: { title: string; defaultPath: string },
   ) {
-    return chooseSaveFile(title, proposedPath, this.#dialogSettings())
+    return chooseSaveFile(title, defaultPath, this.#dialogSettings())
   }
 
   async openExternal(url: string): Promise<void> {
@@ -224,38 +224,38 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   #dialogSettings() {
-    return { downloads: this.folders.downloads, canAsk: !this.#headless }
+    return { downloads: this.folders.downloads, interactive: !this.#headless }
   }
 
   /** The browser takes the window's icon from its page. */
-  async #answer(request: SchemeRequest): Promise<Response> {
+  async #handle(request: SchemeRequest): Promise<Response> {
     const icon = new URL(request.url).pathname === '/favicon.ico' && this.#window?.icon
-    if (!icon) return this.#answerScheme(request)
+    if (!icon) return this.#schemeHandler(request)
     return new Response(await readFile(icon), { headers: { 'Content-Type': 'image/png' } })
   }
 
-  #schemeAddresses(): PageAddresses {
-    if (!this.#addresses) throw new Error('No scheme is registered')
-    return this.#addresses
+  #requireUrlMapping(): UrlMapping {
+    if (!this.#urls) throw new Error('No scheme is registered')
+    return this.#urls
   }
 
-  async #end(): Promise<void> {
+  async #shutDown(): Promise<void> {
     if (this.#isQuitting) return
     this.#isQuitting = true
-    // A page that stays for its unsaved work ends the quit; it closes its window when it is done.
+    // A page with unsaved work cancels the quit, and closes its window once it has saved.
     this.#isQuitting = (await this.#window?.requestClose()) ?? true
     if (!this.#isQuitting) return
-    await this.#window?.ended
+    await this.#window?.exited
     this.#server?.close()
     this.#lock?.close()
-    this.#options.onEnded()
+    this.#options.onExit()
   }
 }
 
 /** For all hosts of the application's own scheme; pages of other sites can't make it travel. */
-function secretCookie({ domain }: PageAddresses, value: string) {
-  const limits = { domain: `.${domain}`, path: '/', httpOnly: true, sameSite: 'Strict' as const }
-  return { name: SECRET_NAME, value, ...limits }
+function secretCookie({ domain }: UrlMapping, value: string) {
+  const scope = { domain: `.${domain}`, path: '/', httpOnly: true, sameSite: 'Strict' as const }
+  return { name: SECRET_NAME, value, ...scope }
 }
 
 function hasDisplay(environment: NodeJS.ProcessEnv): boolean {

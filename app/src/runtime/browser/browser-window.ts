@@ -1,71 +1,71 @@
 import type { RuntimeWindow, WindowEvents, WindowSettings } from '../desktop-runtime'
 import { Listeners } from '../listeners'
+import { type AttachedPage, attachToPage, watchDocuments } from './attach-page'
 import type { DevtoolsSession } from './devtools-connection'
-import { guardRequests } from './guard-requests'
-import type { Browser, FirstWindow } from './launch-browser'
-import { type OpenedPage, openPage, watchDocuments } from './open-page'
+import { interceptRequests } from './intercept-requests'
+import type { Browser, InitialWindow } from './launch-browser'
 import type { PageReport } from './page/page-settings'
-import type { PageAddresses } from './page-addresses'
+import type { UrlMapping } from './url-mapping'
 
 const CLOSE_TIMEOUT_MS = 10_000
 
-export interface WindowParts {
+export interface BrowserWindowDeps {
   readonly id: number
   readonly settings: WindowSettings
-  readonly addresses: PageAddresses
+  readonly urls: UrlMapping
   readonly secret: string
   /** Runs in every document of the window. */
   readonly pageScript: string
   readonly headless: boolean
-  launch(window: FirstWindow): Promise<Browser>
-  /** What else a new browser needs before it shows a page. */
+  launch(window: InitialWindow): Promise<Browser>
+  /** Further setup of a new browser before its first navigation. */
   prepare(browser: DevtoolsSession, page: DevtoolsSession): Promise<unknown>
   push(channel: string, payload: unknown): void
 }
 
-/** The application's window: the one window of a browser process of its own, which ends with it. */
+/** The application's window. It owns a browser process, which exits when the window closes. */
 export class BrowserWindow implements RuntimeWindow {
   readonly id: number
   readonly icon: string
-  /** Settles once the browser has ended. */
-  readonly ended: Promise<void>
-  readonly #parts: WindowParts
-  readonly #events = new Listeners<WindowEvents & { stayed: () => void }>()
+  /** Resolves once the browser has exited. */
+  readonly exited: Promise<void>
+  readonly #deps: BrowserWindowDeps
+  readonly #events = new Listeners<WindowEvents & { 'unload-blocked': () => void }>()
   readonly #browser: Promise<Browser>
-  readonly #page: Promise<OpenedPage>
-  /** Addresses on their way that the host itself asked for. */
+  readonly #page: Promise<AttachedPage>
+  /** Pending navigations started by `loadUrl`, which bypass "will-navigate". */
   #hostLoads: string[] = []
   #loadCount = 0
-  /** Where the window was to go when its page asked to stay for its unsaved work. */
-  #heldNavigation: string | undefined
+  /** The navigation that the page blocked in `beforeunload`. */
+  #blockedNavigation: string | undefined
   #hidden = false
   #destroyed = false
 
-  constructor(parts: WindowParts) {
-    this.id = parts.id
-    this.icon = parts.settings.icon
-    this.#parts = parts
-    this.#browser = parts.launch(firstWindow(parts.settings))
+  constructor(deps: BrowserWindowDeps) {
+    this.id = deps.id
+    this.icon = deps.settings.icon
+    this.#deps = deps
+    this.#browser = deps.launch(initialWindow(deps.settings))
     this.#page = this.#browser.then((browser) => this.#open(browser))
     this.#page.catch((error) => this.#fail(error))
-    this.ended = this.#browser
-      .then((browser) => browser.ended)
-      // A page that failed says why before the window is gone.
+    this.exited = this.#browser
+      .then((browser) => browser.exited)
+      // Let a setup failure be logged before the window counts as closed.
       .then(() => this.#page)
       .catch(() => {})
-      .then(() => this.#close())
+      .then(() => this.#markClosed())
   }
 
   async loadUrl(url: string): Promise<void> {
     const { page } = await this.#page
     const load = ++this.#loadCount
-    const address = this.#parts.addresses.toBrowser(url)
-    const request = withoutFragment(address)
+    const browserUrl = this.#deps.urls.toBrowser(url)
+    const request = withoutFragment(browserUrl)
     this.#hostLoads.push(request)
     const { errorText } = await page
-      .send('Page.navigate', { url: address })
+      .send('Page.navigate', { url: browserUrl })
       .finally(() => this.#hostLoads.splice(this.#hostLoads.indexOf(request), 1))
-    // A later load that took this one's place is no failure.
+    // Being superseded by a later load is not a failure.
     if (errorText && load === this.#loadCount) throw new Error(`${url}: ${errorText}`)
   }
 
@@ -81,10 +81,10 @@ export class BrowserWindow implements RuntimeWindow {
   }
 
   focus(): void {
-    this.#tell(({ browser, targetId }) => browser.send('Target.activateTarget', { targetId }))
+    this.#runCommand(({ browser, targetId }) => browser.send('Target.activateTarget', { targetId }))
   }
 
-  /** True as well while other windows cover this one; `restore` then changes nothing. */
+  /** Also true while the window is fully covered, in which case `restore` does nothing. */
   isMinimized(): boolean {
     return this.#hidden
   }
@@ -94,7 +94,7 @@ export class BrowserWindow implements RuntimeWindow {
   }
 
   push(channel: string, payload: unknown): void {
-    this.#parts.push(channel, payload)
+    this.#deps.push(channel, payload)
   }
 
   on<Event extends keyof WindowEvents>(event: Event, listener: WindowEvents[Event]): () => void {
@@ -102,54 +102,57 @@ export class BrowserWindow implements RuntimeWindow {
   }
 
   openDeveloperTools(): void {
-    if (this.#parts.headless) return
-    this.#tell(({ browser, targetId }) => browser.send('Target.openDevTools', { targetId }))
+    if (this.#deps.headless) return
+    this.#runCommand(({ browser, targetId }) => browser.send('Target.openDevTools', { targetId }))
   }
 
-  /** Asks the page; false when it stays for its unsaved work. */
+  /** Closes the window. Resolves false if the page blocks that in `beforeunload`. */
   async requestClose(): Promise<boolean> {
     if (this.#destroyed) return true
-    const answer = new Promise<boolean>((resolve) => {
+    const closed = new Promise<boolean>((resolve) => {
       this.#events.on('closed', () => resolve(true))
-      this.#events.on('stayed', () => resolve(false))
+      this.#events.on('unload-blocked', () => resolve(false))
     })
-    this.#tell(({ page }) =>
-      // A page that can't be asked is gone, or was asked when the next one came.
-      page.send('Page.close').catch(() => this.#end()),
+    this.#runCommand(({ page }) =>
+      // Page.close fails if the page is gone or in the middle of a navigation.
+      page.send('Page.close').catch(() => this.#destroy()),
     )
-    // One that hangs must not hold back the end of the application.
-    const timer = setTimeout(() => this.#end(), CLOSE_TIMEOUT_MS)
-    return answer.finally(() => clearTimeout(timer))
+    // A hung page must not block the quit.
+    const timer = setTimeout(() => this.#destroy(), CLOSE_TIMEOUT_MS)
+    return closed.finally(() => clearTimeout(timer))
   }
 
-  async #open({ connection, ended }: Browser): Promise<OpenedPage> {
-    const { addresses, secret, pageScript, prepare } = this.#parts
-    const opened = await Promise.race([openPage(connection, () => this.#end()), failAfter(ended)])
-    const { browser, page, targetId } = opened
+  async #open({ connection, exited }: Browser): Promise<AttachedPage> {
+    const { urls, secret, pageScript, prepare } = this.#deps
+    const attached = await Promise.race([
+      attachToPage(connection, () => this.#destroy()),
+      rejectOnExit(exited),
+    ])
+    const { browser, page, targetId } = attached
     this.#watch(page, targetId)
     await Promise.all([
       watchDocuments(connection, page, {
         script: pageScript,
-        onReport: (report) => this.#takeReport(report),
+        onReport: (report) => this.#handleReport(report),
         onFrameReport: (report) => {
           if (report.type === 'new-window') this.#requestWindow(report.url)
         },
       }),
       prepare(browser, page),
-      guardRequests(page, {
-        addresses,
+      interceptRequests(page, {
+        urls,
         secret,
         mainFrameId: targetId,
         mayNavigate: (url) => this.#hostLoads.includes(url) || this.#mayNavigate(url),
       }),
     ])
-    return opened
+    return attached
   }
 
   #watch(page: DevtoolsSession, mainFrameId: string): void {
-    const { toHost } = this.#parts.addresses
+    const { toHost } = this.#deps.urls
     const isPage = (url: string) => !url.startsWith('data:') && url !== 'about:blank'
-    let shown = ''
+    let currentUrl = ''
     let isFirstLoad = true
     let startedNavigation: string | undefined
     page.on('Page.frameStartedNavigating', ({ frameId, url }) => {
@@ -160,53 +163,53 @@ export class BrowserWindow implements RuntimeWindow {
     })
     page.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== mainFrameId) return
-      shown = frame.url
-      if (isPage(shown)) this.#events.emit('did-navigate', toHost(shown))
+      currentUrl = frame.url
+      if (isPage(currentUrl)) this.#events.emit('did-navigate', toHost(currentUrl))
     })
     page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (frameId === mainFrameId) this.#events.emit('did-navigate-in-page', toHost(url))
     })
     page.on('Page.loadEventFired', () => {
-      if (!isPage(shown)) return
-      // Browsers heed a page's wish to stay only once the user has touched it.
-      this.#tell(() => page.send('Runtime.evaluate', { expression: '0', userGesture: true }))
-      // Behind the first page lies only the empty window.
-      if (isFirstLoad) this.#tell(() => page.send('Page.resetNavigationHistory'))
+      if (!isPage(currentUrl)) return
+      // Browsers honor `beforeunload` only after a user gesture, so simulate one.
+      this.#runCommand(() => page.send('Runtime.evaluate', { expression: '0', userGesture: true }))
+      // Remove the blank initial page from the history.
+      if (isFirstLoad) this.#runCommand(() => page.send('Page.resetNavigationHistory'))
       isFirstLoad = false
       this.#events.emit('load-finished')
     })
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return
-      this.#heldNavigation = startedNavigation
-      this.#tell(() => page.send('Page.handleJavaScriptDialog', { accept: false }))
-      this.#events.emit('stayed')
+      this.#blockedNavigation = startedNavigation
+      this.#runCommand(() => page.send('Page.handleJavaScriptDialog', { accept: false }))
+      this.#events.emit('unload-blocked')
     })
   }
 
-  #takeReport(report: PageReport): void {
+  #handleReport(report: PageReport): void {
     if (report.type === 'new-window') this.#requestWindow(report.url)
-    else if (report.type === 'navigate') this.#followLink(report.url)
+    else if (report.type === 'navigate') this.#navigateFromPage(report.url)
     else if (report.type === 'focus') this.#events.emit('focus')
     else if (report.type === 'visibility') this.#hidden = report.hidden
-    else if (report.type === 'resized') this.#keepMinimumSize()
-    else if (report.type === 'close') this.#leavePage()
+    else if (report.type === 'resized') this.#enforceMinimumSize()
+    else if (report.type === 'close') this.#continueAfterUnload()
   }
 
-  /** A page that stayed is done with its work: now follows what it held back. */
-  #leavePage(): void {
-    const url = this.#heldNavigation
-    this.#heldNavigation = undefined
-    if (url) this.#tell(() => this.loadUrl(this.#parts.addresses.toHost(url)))
-    else this.#end()
+  /** The page has saved its work: continue the navigation or close that it blocked. */
+  #continueAfterUnload(): void {
+    const url = this.#blockedNavigation
+    this.#blockedNavigation = undefined
+    if (url) this.#runCommand(() => this.loadUrl(this.#deps.urls.toHost(url)))
+    else this.#destroy()
   }
 
   #requestWindow(url: string): void {
-    this.#events.emit('new-window', this.#parts.addresses.toHost(url))
+    this.#events.emit('new-window', this.#deps.urls.toHost(url))
   }
 
-  #followLink(url: string): void {
-    const { addresses } = this.#parts
-    if (this.#mayNavigate(url) && addresses.toBrowser(url) !== url) {
+  #navigateFromPage(url: string): void {
+    const { urls } = this.#deps
+    if (this.#mayNavigate(url) && urls.toBrowser(url) !== url) {
       this.loadUrl(url).catch((error) => console.error(error.message))
     }
   }
@@ -216,12 +219,12 @@ export class BrowserWindow implements RuntimeWindow {
     const cancel = () => {
       allowed = false
     }
-    this.#events.emit('will-navigate', { url: this.#parts.addresses.toHost(browserUrl), cancel })
+    this.#events.emit('will-navigate', { url: this.#deps.urls.toHost(browserUrl), cancel })
     return allowed
   }
 
-  #keepMinimumSize(): void {
-    const { minWidth, minHeight } = this.#parts.settings
+  #enforceMinimumSize(): void {
+    const { minWidth, minHeight } = this.#deps.settings
     this.#withBounds(async (browser, windowId, { windowState, width = 0, height = 0 }) => {
       if (windowState !== 'normal' || (width >= minWidth && height >= minHeight)) return
       const bounds = { width: Math.max(width, minWidth), height: Math.max(height, minHeight) }
@@ -236,14 +239,14 @@ export class BrowserWindow implements RuntimeWindow {
       bounds: { windowState?: string; width?: number; height?: number },
     ) => Promise<void>,
   ): void {
-    this.#tell(async ({ browser, targetId }) => {
+    this.#runCommand(async ({ browser, targetId }) => {
       const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId })
       await action(browser, windowId, bounds)
     })
   }
 
-  /** For wishes that need no answer: a window that has just closed can't follow them. */
-  #tell(action: (opened: OpenedPage) => Promise<unknown>): void {
+  /** Runs a command without waiting for it. Failures after the window has closed are expected. */
+  #runCommand(action: (attached: AttachedPage) => Promise<unknown>): void {
     this.#page.then(action).catch((error) => {
       if (!this.#destroyed) console.error(error.message)
     })
@@ -252,36 +255,36 @@ export class BrowserWindow implements RuntimeWindow {
   async #fail(error: Error): Promise<void> {
     if (this.#destroyed) return
     const messages = await this.#browser.then(
-      (browser) => browser.lastMessages,
+      (browser) => browser.recentStderr,
       () => [],
     )
     console.error(['The browser could not show the window.', error.message, ...messages].join('\n'))
     process.exitCode = 1
-    this.#end()
+    this.#destroy()
   }
 
-  #end(): void {
-    this.#close()
-    // One that never started needs no end.
-    this.#browser.then((browser) => browser.end()).catch(() => {})
+  #destroy(): void {
+    this.#markClosed()
+    // A browser that failed to launch needs no closing.
+    this.#browser.then((browser) => browser.close()).catch(() => {})
   }
 
-  #close(): void {
+  #markClosed(): void {
     if (this.#destroyed) return
     this.#destroyed = true
     this.#events.emit('closed')
   }
 }
 
-async function failAfter(ended: Promise<void>): Promise<never> {
-  await ended
-  throw new Error('It ended before it had a page.')
+async function rejectOnExit(exited: Promise<void>): Promise<never> {
+  await exited
+  throw new Error('The browser exited before it opened a page.')
 }
 
-/** What shows until the first page is there. */
-function firstWindow({ title, backgroundColor, width, height }: WindowSettings): FirstWindow {
+/** The blank page shown until the first navigation. */
+function initialWindow({ title, backgroundColor, width, height }: WindowSettings): InitialWindow {
   const page = `<title>${title}</title><body style="background:${backgroundColor}">`
-  return { address: `data:text/html,${encodeURIComponent(page)}`, width, height }
+  return { url: `data:text/html,${encodeURIComponent(page)}`, width, height }
 }
 
 function withoutFragment(url: string): string {

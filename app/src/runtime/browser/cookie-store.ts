@@ -2,21 +2,21 @@ import type { CookieEntry, CookieStore } from '../desktop-runtime'
 import type { DevtoolsSession } from './devtools-connection'
 
 export interface WindowCookies extends CookieStore {
-  /** Hands the cookies to a newly started browser, before its first page. */
-  openIn(browser: DevtoolsSession, page: DevtoolsSession): Promise<void>
-  /** The browser has ended. */
+  /** Copies the cookies into a newly launched browser. */
+  attach(browser: DevtoolsSession, page: DevtoolsSession): Promise<void>
+  /** Call when the browser has exited. */
   close(): void
 }
 
-/** Cookies without expiry end with the browser, but the application lives on: it keeps them here. */
+/** Keeps a copy of the session cookies, because the host can outlive its browser. */
 export function createWindowCookies(): WindowCookies {
   const entries = new Map<string, CookieEntry>()
   let open: { browser: DevtoolsSession; page: DevtoolsSession } | undefined
 
   return {
-    async openIn(browser, page) {
+    async attach(browser, page) {
       open = { browser, page }
-      // One at a time: the browser takes none of a list that holds one it refuses.
+      // Set individually: one invalid cookie makes the browser reject a whole list.
       const sets = [...entries.values()].map((cookie) =>
         browser.send('Storage.setCookies', { cookies: [cookie] }),
       )

@@ -19,7 +19,7 @@ interface Message {
   sessionId?: string
 }
 
-/** Commands to and events from one page or frame; without an id, the browser itself. */
+/** A DevTools Protocol session with a page, a frame or the browser itself. */
 export interface DevtoolsSession {
   send<Method extends keyof Commands>(
     method: Method,
@@ -28,17 +28,17 @@ export interface DevtoolsSession {
   on<Event extends keyof Events>(event: Event, listener: (...params: Events[Event]) => void): void
 }
 
-/** The browser's control pipe: JSON messages, each ended by a zero byte. */
+/** The DevTools Protocol over a pipe: NUL-terminated JSON messages. */
 export class DevtoolsConnection {
   readonly #output: Writable
   readonly #pending = new Map<number, PendingCommand>()
   readonly #listeners = new Map<string, ((params: never) => void)[]>()
   #lastId = 0
-  #begun: Buffer[] = []
+  #partialMessage: Buffer[] = []
 
   constructor(output: Writable, input: Readable) {
     this.#output = output
-    // A browser that has just ended takes no more commands; `close` settles them.
+    // Pipe errors mean that the browser exited; the "close" event rejects pending commands.
     output.on('error', () => {})
     input.on('error', () => {})
     input.on('data', (chunk: Buffer) => this.#read(chunk))
@@ -56,7 +56,8 @@ export class DevtoolsConnection {
   }
 
   #send(method: string, params: unknown, sessionId: string | undefined): Promise<never> {
-    if (this.#output.destroyed) return Promise.reject(new Error(`${method}: the browser has ended`))
+    if (this.#output.destroyed)
+      return Promise.reject(new Error(`${method}: the browser has exited`))
     const id = ++this.#lastId
     return new Promise((resolve, reject) => {
       this.#pending.set(id, { method, resolve, reject })
@@ -67,15 +68,15 @@ export class DevtoolsConnection {
   #read(chunk: Buffer): void {
     let start = 0
     for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
-      const text = Buffer.concat([...this.#begun, chunk.subarray(start, end)]).toString()
-      this.#begun = []
+      const text = Buffer.concat([...this.#partialMessage, chunk.subarray(start, end)]).toString()
+      this.#partialMessage = []
       start = end + 1
-      this.#take(JSON.parse(text))
+      this.#dispatch(JSON.parse(text))
     }
-    if (start < chunk.length) this.#begun.push(chunk.subarray(start))
+    if (start < chunk.length) this.#partialMessage.push(chunk.subarray(start))
   }
 
-  #take({ id, method, params, result, error, sessionId }: Message): void {
+  #dispatch({ id, method, params, result, error, sessionId }: Message): void {
     if (id === undefined) {
       const listeners = this.#listeners.get(listenerKey(method ?? '', sessionId)) ?? []
       for (const listener of listeners) listener(params as never)
@@ -90,7 +91,7 @@ export class DevtoolsConnection {
   #close(): void {
     this.#output.destroy()
     for (const { method, reject } of this.#pending.values()) {
-      reject(new Error(`${method}: the browser has ended`))
+      reject(new Error(`${method}: the browser has exited`))
     }
     this.#pending.clear()
   }

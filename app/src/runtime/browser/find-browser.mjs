@@ -1,7 +1,7 @@
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-// Plain JavaScript on Node's own modules: the set-up asks it before any package is installed.
+// Plain JavaScript with only Node built-ins: scripts/setup.mjs imports it before npm install.
 
 const LINUX_NAMES = [
   'google-chrome-stable',
@@ -26,14 +26,14 @@ const WINDOWS_PROGRAMS = [
  */
 export function findBrowser(environment = process.env, platform = process.platform) {
   const named = environment.ORVANTA_RUNTIME_BROWSER
-  return (named ? [named] : usualPlaces(environment, platform)).find(isExecutable)
+  return (named ? [named] : defaultPaths(environment, platform)).find(isExecutable)
 }
 
 /**
  * @param {NodeJS.ProcessEnv} environment
  * @param {NodeJS.Platform} platform
  */
-function usualPlaces(environment, platform) {
+function defaultPaths(environment, platform) {
   if (platform === 'darwin') {
     return ['/Applications', join(environment.HOME ?? '', 'Applications')].flatMap((folder) =>
       MAC_APPLICATIONS.map((name) => join(folder, `${name}.app`, 'Contents', 'MacOS', name)),

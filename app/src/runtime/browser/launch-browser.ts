@@ -2,9 +2,9 @@ import { spawn } from 'node:child_process'
 
 import { createInterface } from 'node:readline'
 import type { Readable, Writable } from 'node:stream'
-import { APPLICATION_ID } from './application-id'
 import { prepareProfile } from './browser-profile'
 import { DevtoolsConnection } from './devtools-connection'
+import { APPLICATION_ID } from './system/application-id'
 
 export interface BrowserSettings {
   readonly executable: string
@@ -17,21 +17,21 @@ export interface BrowserSettings {
 
 export interface Browser {
   readonly connection: DevtoolsConnection
-  readonly ended: Promise<void>
-  /** What it complained about, should it fail. */
-  readonly lastMessages: readonly string[]
-  /** Ends it without asking its pages, but in time to store what they keep. */
-  end(): void
+  readonly exited: Promise<void>
+  /** The last lines of stderr, for error reports. */
+  readonly recentStderr: readonly string[]
+  /** Closes the browser without running `beforeunload`, letting it flush its storage. */
+  close(): void
 }
 
-export interface FirstWindow {
-  readonly address: string
+export interface InitialWindow {
+  readonly url: string
   readonly width: number
   readonly height: number
 }
 
-const END_TIMEOUT_MS = 5000
-const KEPT_MESSAGES = 5
+const EXIT_TIMEOUT_MS = 5000
+const KEPT_STDERR_LINES = 5
 
 const QUIET_ARGUMENTS = [
   '--no-first-run',
@@ -45,14 +45,14 @@ const QUIET_ARGUMENTS = [
   '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
   '--deny-permission-prompts',
   '--hide-crash-restore-bubble',
-  // Keeps the browser from telling the user about our other switches.
+  // Suppresses the "unsupported command-line flag" warning bar.
   '--test-type',
 ]
 
 export function launchBrowser(
   settings: BrowserSettings,
   pages: { domain: string; port: number },
-  window: FirstWindow,
+  window: InitialWindow,
 ): Browser {
   prepareProfile(settings.profileFolder, settings.downloadsFolder)
   const child = spawn(
@@ -64,40 +64,40 @@ export function launchBrowser(
       `--host-resolver-rules=MAP *.${pages.domain} 127.0.0.1:${pages.port}`,
       `--window-size=${window.width},${window.height}`,
       '--remote-debugging-pipe',
-      `--app=${window.address}`,
+      `--app=${window.url}`,
     ],
     {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-      // A group of its own: Ctrl+C in the terminal is the application's to handle.
+      // Its own process group, so that Ctrl+C reaches only the host.
       detached: process.platform !== 'win32',
     },
   )
-  const lastMessages: string[] = []
-  const ended = new Promise<void>((resolve) => {
+  const recentStderr: string[] = []
+  const exited = new Promise<void>((resolve) => {
     child.once('exit', () => resolve())
     child.once('error', (error) => {
-      lastMessages.push(error.message)
+      recentStderr.push(error.message)
       resolve()
     })
   })
-  const [, , messages, output, input] = child.stdio
-  createInterface(messages as Readable).on('line', (line) => {
-    // The one line of many that a test driver waits for.
+  const [, , stderr, output, input] = child.stdio
+  createInterface(stderr as Readable).on('line', (line) => {
+    // Test drivers wait for this line.
     if (line.startsWith('DevTools listening on')) console.error(line)
-    lastMessages.push(line)
-    if (lastMessages.length > KEPT_MESSAGES) lastMessages.shift()
+    recentStderr.push(line)
+    if (recentStderr.length > KEPT_STDERR_LINES) recentStderr.shift()
   })
   const connection = new DevtoolsConnection(output as Writable, input as Readable)
-  const end = () => {
+  const close = () => {
     const kill = () => child.kill('SIGKILL')
-    const timer = setTimeout(kill, END_TIMEOUT_MS)
+    const timer = setTimeout(kill, EXIT_TIMEOUT_MS)
     connection.session().send('Browser.close').catch(kill)
-    ended.then(() => clearTimeout(timer))
+    exited.then(() => clearTimeout(timer))
   }
-  return { connection, ended, end, lastMessages }
+  return { connection, exited, close, recentStderr }
 }
 
-/** The browser refuses to run as root in its sandbox. */
+/** Chromium cannot use its sandbox when run as root. */
 export function rootArguments(): string[] {
   return process.getuid?.() === 0 ? ['--no-sandbox'] : []
 }
@@ -110,7 +110,7 @@ function modeArguments({ headless, debugPort }: BrowserSettings): string[] {
     '--enable-unsafe-swiftshader',
     ...rootArguments(),
     headless ? '--headless=new' : '',
-    // Nobody is there to unlock a key store.
+    // A headless run cannot show a keyring prompt.
     headless ? '--password-store=basic' : '',
     headless ? '--use-mock-keychain' : '',
     debugPort ? `--remote-debugging-port=${debugPort}` : '',

@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { REPORT_NAME } from './open-page'
+import { REPORT_NAME } from './attach-page'
 import type { PageSettings } from './page/page-settings'
 
-export interface PageScriptParts {
-  /** Holds the built script of the runtime. */
+export interface PageScriptOptions {
+  /** Contains dist/runtime-page.js. */
   readonly applicationFolder: string
   readonly bridgeScript: string
   readonly scheme: string
@@ -12,24 +12,24 @@ export interface PageScriptParts {
   readonly environment: NodeJS.ProcessEnv
 }
 
-/** The script of every page: the runtime's own part, then the bridge script inside its closure. */
-export function buildPageScript(parts: PageScriptParts): string {
+/** The script injected into every document: the runtime's setup, then the bridge script. */
+export function buildPageScript(options: PageScriptOptions): string {
   const settings: PageSettings = {
     reportName: REPORT_NAME,
-    scheme: parts.scheme,
-    secret: parts.secret,
-    environment: pageEnvironment(parts.environment),
+    scheme: options.scheme,
+    secret: options.secret,
+    environment: pageEnvironment(options.environment),
   }
   return `(() => {
-${readFileSync(join(parts.applicationFolder, 'dist', 'runtime-page.js'), 'utf8')}
+${readFileSync(join(options.applicationFolder, 'dist', 'runtime-page.js'), 'utf8')}
 const runtimePage = installPage(${JSON.stringify(settings)})
 if (runtimePage) (() => {
-${readFileSync(parts.bridgeScript, 'utf8')}
+${readFileSync(options.bridgeScript, 'utf8')}
 })()
 })()`
 }
 
-/** The rest of the environment is none of the pages' business. */
+/** The only environment variables that pages may see. */
 function pageEnvironment(environment: NodeJS.ProcessEnv): Record<string, string> {
   const isForPages = (name: string) => name === 'NODE_ENV' || name.startsWith('ORVANTA_DESKTOP_')
   const entries = Object.entries(environment).filter(([name]) => isForPages(name))

@@ -1,16 +1,16 @@
 import { request } from 'node:http'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createBridgeServer } from './bridge-server'
-import { createPageAddresses } from './page-addresses'
 import { type PageServer, startPageServer } from './page-server'
+import { createUrlMapping } from './url-mapping'
 
 let server: PageServer
 beforeAll(async () => {
   server = await startPageServer({
-    addresses: createPageAddresses('orvanta'),
+    urls: createUrlMapping('orvanta'),
     secret: 'right',
     bridge: createBridgeServer(),
-    answer: async ({ url }) => new Response(url),
+    handle: async ({ url }) => new Response(url),
     currentWindowId: () => 1,
   })
   await server.openBridge()
@@ -29,11 +29,11 @@ test.each([
   },
   { name: 'no secret', headers: { host: own.host }, status: 403 },
   { name: 'a wrong secret', headers: { ...own, cookie: 'orvanta-runtime=wrong' }, status: 403 },
-  { name: 'a rebound name', headers: { ...own, host: 'evil.example' }, status: 403 },
+  { name: 'a DNS-rebound host', headers: { ...own, host: 'evil.example' }, status: 403 },
   { name: 'a foreign page', headers: { ...own, origin: 'http://evil.example' }, status: 403 },
   { name: 'a socket without secret', headers: { ...socket, host: own.host }, status: 403 },
 ])('$name gets $status', async ({ headers, status }) => {
-  const answered = new Promise((resolve, reject) => {
+  const responseStatus = new Promise((resolve, reject) => {
     request({ port: server.port, path: '/a?b=%2F', headers }, (response) => {
       response.resume()
       resolve(response.statusCode)
@@ -41,5 +41,5 @@ test.each([
       .on('error', reject)
       .end()
   })
-  expect(await answered).toBe(status)
+  expect(await responseStatus).toBe(status)
 })

@@ -3,35 +3,35 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net'
 import type { SchemeRequest } from '../desktop-runtime'
 import type { BridgeServer } from './bridge-server'
-import type { PageAddresses } from './page-addresses'
+import type { UrlMapping } from './url-mapping'
 
 export const SECRET_NAME = 'orvanta-runtime'
 
-/** Pictures are large and their reader is on this machine: few long writes are quickest. */
-const ANSWER_BUFFER = 1024 ** 2
-const LARGEST_BRIDGE_MESSAGE = 1024 ** 3
+/** Images are large and the client is local, so a few big writes are fastest. */
+const RESPONSE_BUFFER_BYTES = 1024 ** 2
+const MAX_BRIDGE_MESSAGE_BYTES = 1024 ** 3
 
-export interface PageServerParts {
-  readonly addresses: PageAddresses
-  /** Other programs of this machine can reach the server's port, but don't know this. */
+export interface PageServerDeps {
+  readonly urls: UrlMapping
+  /** Required on every request, because any local process can reach the port. */
   readonly secret: string
   readonly bridge: BridgeServer
-  answer(request: SchemeRequest): Promise<Response>
+  handle(request: SchemeRequest): Promise<Response>
   currentWindowId(): number | undefined
 }
 
 export interface PageServer {
   readonly port: number
-  /** Takes the sockets of pages from then on. */
+  /** Starts accepting bridge sockets. */
   openBridge(): Promise<void>
   close(): void
 }
 
-/** Serves the application's own addresses and the bridge to the window's pages, and to nobody else. */
-export async function startPageServer(parts: PageServerParts): Promise<PageServer> {
-  const server = createServer({ highWaterMark: ANSWER_BUFFER }, (request, response) => {
-    answerRequest(parts, request, response).catch((error) => {
-      // The page has moved on, or the host failed: either way the page sees a failed load.
+/** Serves the application's URLs and the bridge socket, to the window's own pages only. */
+export async function startPageServer(deps: PageServerDeps): Promise<PageServer> {
+  const server = createServer({ highWaterMark: RESPONSE_BUFFER_BYTES }, (request, response) => {
+    handleRequest(deps, request, response).catch((error) => {
+      // Either the page canceled the request or the handler failed.
       if (!response.destroyed) console.error(`${request.url} could not be served:`, error)
       response.destroy()
     })
@@ -43,7 +43,7 @@ export async function startPageServer(parts: PageServerParts): Promise<PageServe
   return {
     port: (server.address() as AddressInfo).port,
     openBridge() {
-      bridgeOpening ??= acceptBridgeSockets(server, parts)
+      bridgeOpening ??= acceptBridgeSockets(server, deps)
       return bridgeOpening
     },
     close() {
@@ -53,22 +53,22 @@ export async function startPageServer(parts: PageServerParts): Promise<PageServe
   }
 }
 
-async function answerRequest(
-  { addresses, secret, answer }: PageServerParts,
+async function handleRequest(
+  { urls, secret, handle }: PageServerDeps,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
-  const host = ownHost(request, addresses)
+  const host = appHost(request, urls)
   const origin = request.headers.origin
-  const isForeign = origin !== undefined && addresses.toHost(origin) === origin
-  if (!host || isForeign || !holdsSecret(request, secret)) {
+  const isForeign = origin !== undefined && urls.toHost(origin) === origin
+  if (!host || isForeign || !hasSecret(request, secret)) {
     response.writeHead(403).end()
     return
   }
   const aborted = new AbortController()
   response.on('close', () => aborted.abort())
-  const { status, statusText, headers, body } = await answer({
-    url: `${addresses.scheme}://${host}${request.url}`,
+  const { status, statusText, headers, body } = await handle({
+    url: `${urls.scheme}://${host}${request.url}`,
     method: request.method ?? 'GET',
     headers: pageHeaders(request),
     signal: aborted.signal,
@@ -80,31 +80,31 @@ async function answerRequest(
   response.end()
 }
 
-async function acceptBridgeSockets(server: Server, parts: PageServerParts): Promise<void> {
-  // Loading it takes a while that is free once the browser is starting.
+async function acceptBridgeSockets(server: Server, deps: PageServerDeps): Promise<void> {
+  // Imported lazily, so that it loads while the browser starts.
   const { WebSocketServer } = await import('ws')
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: LARGEST_BRIDGE_MESSAGE })
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_BRIDGE_MESSAGE_BYTES })
   server.on('upgrade', (request, socket, head) => {
-    if (!ownHost(request, parts.addresses) || !holdsSecret(request, parts.secret)) {
+    if (!appHost(request, deps.urls) || !hasSecret(request, deps.secret)) {
       socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
       return
     }
-    // The browser names the calling page here, and no page can change it.
-    const url = parts.addresses.toHost(request.headers.origin ?? '')
+    // Origin is set by the browser and cannot be forged by a page.
+    const url = deps.urls.toHost(request.headers.origin ?? '')
     sockets.handleUpgrade(request, socket, head, (accepted) =>
-      parts.bridge.connect(accepted, { url, windowId: parts.currentWindowId() }),
+      deps.bridge.connect(accepted, { url, windowId: deps.currentWindowId() }),
     )
   })
 }
 
-/** "app" of "app.orvanta.localhost"; nothing when the request was meant for another server. */
-function ownHost({ headers }: IncomingMessage, { domain }: PageAddresses): string | undefined {
+/** Extracts "app" from "app.orvanta.localhost". Returns undefined for any other domain. */
+function appHost({ headers }: IncomingMessage, { domain }: UrlMapping): string | undefined {
   const host = headers.host ?? ''
   return host.endsWith(`.${domain}`) ? host.slice(0, -domain.length - 1) : undefined
 }
 
 /** Our own pages send the secret as a cookie; those of a development server can't. */
-function holdsSecret({ headers }: IncomingMessage, secret: string): boolean {
+function hasSecret({ headers }: IncomingMessage, secret: string): boolean {
   const cookies = (headers.cookie ?? '').split('; ')
   return (
     headers[SECRET_NAME] === secret ||

@@ -1,6 +1,6 @@
 import type { DevtoolsSession } from './devtools-connection'
 
-/** What pages may ask for, in the browser's words; it refuses every request not granted before. */
+/** Permissions that pages can request. The browser denies any that are not granted in advance. */
 const REQUESTABLE = [
   'camera',
   'clipboard-read',
@@ -16,13 +16,13 @@ const REQUESTABLE = [
 export async function grantPermissions(
   browser: DevtoolsSession,
   applicationOrigin: string,
-  answer: (permission: string) => boolean,
+  isAllowed: (permission: string) => boolean,
 ): Promise<void> {
   const grant = (name: string, origin?: string) =>
     browser.send('Browser.setPermission', { permission: { name }, setting: 'granted', origin })
   await Promise.all([
     // The layer editor offers the fonts of this machine.
     grant('local-fonts', applicationOrigin),
-    ...REQUESTABLE.filter(answer).map((name) => grant(name)),
+    ...REQUESTABLE.filter(isAllowed).map((name) => grant(name)),
   ])
 }

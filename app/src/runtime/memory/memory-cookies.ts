@@ -1,6 +1,6 @@
 import type { CookieEntry, CookieStore } from '../desktop-runtime'
 
-/** The cookies of one site; a test may put another function in place of each. */
+/** The cookies of a single site. The methods are properties, so that tests can replace them. */
 export class MemoryCookies implements CookieStore {
   readonly entries = new Map<string, CookieEntry>()
 

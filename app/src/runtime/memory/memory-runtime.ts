@@ -27,7 +27,7 @@ export interface MemoryRuntimeOptions {
   readonly updater?: PlatformUpdater
 }
 
-/** A platform without windows or processes, for tests of the host. */
+/** An in-memory runtime for the host's tests. */
 export class MemoryRuntime implements DesktopRuntime {
   readonly version = '1.2.3'
   readonly isPackaged: boolean
@@ -36,17 +36,17 @@ export class MemoryRuntime implements DesktopRuntime {
   readonly launchArguments: readonly string[]
   readonly updater: PlatformUpdater | undefined
 
-  /** The steps of the start in the order in which the host took them. */
+  /** The host's startup calls, in order. */
   readonly steps: string[] = []
   readonly windows: MemoryWindow[] = []
-  readonly openedOutside: string[] = []
+  readonly externalUrls: string[] = []
   readonly shownInFolder: string[] = []
   menus: readonly MenuTemplate[] = []
-  hasEnded = false
-  /** What the user answers in the next dialogs; null cancels. */
+  hasExited = false
+  /** The result of the next dialogs; null cancels. */
   chosenPath: string | null = null
-  dialogs: { title: string; proposedPath?: string }[] = []
-  answerPermission = (_permission: string): boolean => true
+  dialogs: { title: string; defaultPath?: string }[] = []
+  permissionHandler = (_permission: string): boolean => true
   encryptionIsAvailable = true
 
   readonly cookies = new MemoryCookies()
@@ -64,7 +64,7 @@ export class MemoryRuntime implements DesktopRuntime {
   readonly #listeners = new Listeners<RuntimeEvents>()
   readonly #handlers = new Map<string, Handler>()
   readonly #bridgeListeners = new Map<string, Listener>()
-  #answerScheme: SchemeHandler | undefined
+  #schemeHandler: SchemeHandler | undefined
   #isReady = false
   #becomeReady = (): void => {}
   readonly #ready = new Promise<void>((resolve) => {
@@ -84,7 +84,7 @@ export class MemoryRuntime implements DesktopRuntime {
   /** The newest window. */
   get window(): MemoryWindow {
     const window = this.windows.at(-1)
-    if (!window) throw new Error('The host has made no window.')
+    if (!window) throw new Error('The host has not created a window.')
     return window
   }
 
@@ -103,7 +103,7 @@ export class MemoryRuntime implements DesktopRuntime {
   /** A page's call to the host. */
   async call(channel: string, args: unknown[] = [], url = 'orvanta://app/index'): Promise<unknown> {
     const handler = this.#handlers.get(channel)
-    if (!handler) throw new Error(`The host does not answer ${channel}.`)
+    if (!handler) throw new Error(`No handler for channel ${channel}.`)
     return handler(this.#caller(url), ...args)
   }
 
@@ -113,9 +113,9 @@ export class MemoryRuntime implements DesktopRuntime {
 
   /** A page's request to the application's scheme. */
   async request(url: string, headers: Record<string, string> = {}): Promise<Response> {
-    if (!this.#answerScheme) throw new Error('The host does not answer its scheme yet.')
+    if (!this.#schemeHandler) throw new Error('No scheme handler is installed.')
     const signal = new AbortController().signal
-    return this.#answerScheme({ url, method: 'GET', headers: new Headers(headers), signal })
+    return this.#schemeHandler({ url, method: 'GET', headers: new Headers(headers), signal })
   }
 
   registerScheme(scheme: string): void {
@@ -127,8 +127,8 @@ export class MemoryRuntime implements DesktopRuntime {
     return this.#isFirstInstance
   }
 
-  async registerLinkHandler(scheme: string): Promise<void> {
-    this.steps.push(`register links ${scheme}`)
+  async registerExternalProtocolClient(scheme: string): Promise<void> {
+    this.steps.push(`register protocol client ${scheme}`)
   }
 
   on<Event extends keyof RuntimeEvents>(event: Event, listener: RuntimeEvents[Event]): () => void {
@@ -144,19 +144,19 @@ export class MemoryRuntime implements DesktopRuntime {
   }
 
   quit(): void {
-    let isCancelled = false
+    let isCanceled = false
     this.emit('before-quit', {
       cancel: () => {
-        isCancelled = true
+        isCanceled = true
       },
     })
-    this.steps.push(isCancelled ? 'quit held back' : 'quit')
-    this.hasEnded ||= !isCancelled
+    this.steps.push(isCanceled ? 'quit canceled' : 'quit')
+    this.hasExited ||= !isCanceled
   }
 
   handleScheme(scheme: string, handler: SchemeHandler): void {
-    this.steps.push(`answer scheme ${scheme}`)
-    this.#answerScheme = handler
+    this.steps.push(`handle scheme ${scheme}`)
+    this.#schemeHandler = handler
   }
 
   createWindow(settings: WindowSettings): MemoryWindow {
@@ -166,9 +166,9 @@ export class MemoryRuntime implements DesktopRuntime {
     return window
   }
 
-  answerPermissionRequests(answer: (permission: string) => boolean): void {
-    this.steps.push('answer permissions')
-    this.answerPermission = answer
+  setPermissionRequestHandler(handler: (permission: string) => boolean): void {
+    this.steps.push('set permission handler')
+    this.permissionHandler = handler
   }
 
   setApplicationMenu(menus: readonly MenuTemplate[]): void {
@@ -183,14 +183,14 @@ export class MemoryRuntime implements DesktopRuntime {
 
   async chooseSaveFile(
     _owner: unknown,
-    options: { title: string; proposedPath: string },
+    options: { title: string; defaultPath: string },
   ): Promise<string | null> {
     this.dialogs.push(options)
     return this.chosenPath
   }
 
   async openExternal(url: string): Promise<void> {
-    this.openedOutside.push(url)
+    this.externalUrls.push(url)
   }
 
   showInFolder(filePath: string): void {

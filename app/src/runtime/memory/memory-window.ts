@@ -1,7 +1,7 @@
 import type { RuntimeWindow, WindowEvents, WindowSettings } from '../desktop-runtime'
 import { Listeners } from '../listeners'
 
-/** A window that shows nothing and remembers what was asked of it. */
+/** An in-memory window that records the calls made to it. */
 export class MemoryWindow implements RuntimeWindow {
   readonly id: number
   readonly settings: WindowSettings
@@ -26,16 +26,16 @@ export class MemoryWindow implements RuntimeWindow {
     this.emit('load-finished')
   }
 
-  /** What a click on a link of the page does; false when the host kept the page. */
+  /** Simulates a link click. Returns false if the host canceled the navigation. */
   navigate(url: string): boolean {
-    let isCancelled = false
+    let isCanceled = false
     this.emit('will-navigate', {
       url,
       cancel: () => {
-        isCancelled = true
+        isCanceled = true
       },
     })
-    return !isCancelled
+    return !isCanceled
   }
 
   show(): void {

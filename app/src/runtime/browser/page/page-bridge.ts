@@ -1,16 +1,16 @@
 import type { PageBridge } from '../../desktop-runtime'
 import { decodeMessage, encodeMessage } from '../bridge-message'
 import type { FromHost, FromPage } from '../bridge-protocol'
-import type { PageAddresses } from '../page-addresses'
+import type { UrlMapping } from '../url-mapping'
 import type { PageSettings } from './page-settings'
 
 interface Call {
-  resolve(reply: unknown): void
+  resolve(result: unknown): void
   reject(error: Error): void
 }
 
-/** One socket carries all calls and pushes: a browser allows few connections, and calls may last minutes. */
-export function createPageBridge(settings: PageSettings, addresses: PageAddresses): PageBridge {
+/** All calls share one WebSocket: browsers limit HTTP connections, and calls can take minutes. */
+export function createPageBridge(settings: PageSettings, urls: UrlMapping): PageBridge {
   const calls = new Map<number, Call>()
   const listeners = new Map<string, Set<(payload: never) => void>>()
   let lastId = 0
@@ -18,7 +18,7 @@ export function createPageBridge(settings: PageSettings, addresses: PageAddresse
 
   const connect = () =>
     new Promise<WebSocket>((resolve, reject) => {
-      const socket = new WebSocket(socketAddress(addresses), settings.secret)
+      const socket = new WebSocket(socketUrl(urls), settings.secret)
       socket.binaryType = 'arraybuffer'
       socket.onopen = () => resolve(socket)
       socket.onmessage = ({ data }) => receive(data)
@@ -43,7 +43,7 @@ export function createPageBridge(settings: PageSettings, addresses: PageAddresse
     }
     const call = calls.get(message.id)
     calls.delete(message.id)
-    if (message.error === undefined) call?.resolve(message.reply)
+    if (message.error === undefined) call?.resolve(message.result)
     else call?.reject(new Error(message.error))
   }
 
@@ -55,7 +55,7 @@ export function createPageBridge(settings: PageSettings, addresses: PageAddresse
 
   return {
     get url() {
-      return addresses.toHost(location.href)
+      return urls.toHost(location.href)
     },
     environment: (name) => settings.environment[name],
     invoke: (channel, ...args) =>
@@ -68,17 +68,17 @@ export function createPageBridge(settings: PageSettings, addresses: PageAddresse
       post({ channel, payload }).catch((error) => console.error(error))
     },
     listen: (channel, listener) => {
-      const ofChannel = listeners.get(channel) ?? new Set()
-      listeners.set(channel, ofChannel.add(listener))
+      const channelListeners = listeners.get(channel) ?? new Set()
+      listeners.set(channel, channelListeners.add(listener))
       connection ??= connect()
       connection.catch((error) => console.error(error))
-      return () => ofChannel.delete(listener)
+      return () => channelListeners.delete(listener)
     },
   }
 }
 
-/** Pages of our own call their own host, which their content security policy allows. */
-function socketAddress({ domain }: PageAddresses): string {
+/** Our own pages connect to their own host, as their content security policy requires. */
+function socketUrl({ domain }: UrlMapping): string {
   const own = location.hostname.endsWith(`.${domain}`)
   return `ws://${own ? location.host : `bridge.${domain}`}/`
 }

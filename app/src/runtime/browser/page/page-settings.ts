@@ -1,9 +1,9 @@
-/** What the host writes into the script that runs before every page. */
+/** The settings embedded in the injected page script. */
 export interface PageSettings {
-  /** Name of the function through which a page reports to the window; taken away before the page's own scripts run. */
+  /** The global DevTools binding for reports. It is deleted before the page's scripts run. */
   readonly reportName: string
   readonly scheme: string
-  /** Known only to this start of the application and its pages. */
+  /** The per-launch secret. */
   readonly secret: string
   readonly environment: Readonly<Record<string, string>>
 }

@@ -1,13 +1,13 @@
 import type { PageReport } from './page-settings'
 
-const RESIZE_QUIET_MS = 250
+const RESIZE_DEBOUNCE_MS = 250
 
 export function reportWindowState(report: (message: PageReport) => void): void {
   let resizeTimer = 0
   window.addEventListener('focus', () => report({ type: 'focus' }))
   window.addEventListener('resize', () => {
     clearTimeout(resizeTimer)
-    resizeTimer = window.setTimeout(() => report({ type: 'resized' }), RESIZE_QUIET_MS)
+    resizeTimer = window.setTimeout(() => report({ type: 'resized' }), RESIZE_DEBOUNCE_MS)
   })
   document.addEventListener('visibilitychange', () =>
     report({ type: 'visibility', hidden: document.hidden }),

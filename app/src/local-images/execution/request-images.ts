@@ -1,0 +1,27 @@
+import { fetchModelJson, type ModelRequest } from '../../image-models/fetch-model-json'
+import { extractImageArtifacts, type ImageArtifact } from '../../image-requests/model-response'
+import { expectImageArtifacts, markImageRequestStarted } from './image-task'
+
+const LOCAL_IMAGE_GENERATION_TIMEOUT_MS = 300_000
+const LOCAL_IMAGE_GENERATION_TIMEOUT_MESSAGE =
+  '本机图片模型生成超时（5 分钟）。请检查模型服务或网络代理后重试。'
+
+/** Sends a model request for the current item and returns up to `maxImages` images. */
+export async function requestImages(
+  request: ModelRequest,
+  maxImages = Number.POSITIVE_INFINITY,
+): Promise<ImageArtifact[]> {
+  markImageRequestStarted()
+  const result = await fetchModelJson(request, {
+    timeoutMs: LOCAL_IMAGE_GENERATION_TIMEOUT_MS,
+    timeoutMessage: LOCAL_IMAGE_GENERATION_TIMEOUT_MESSAGE,
+  })
+  const artifacts = extractImageArtifacts(result).filter(hasContent).slice(0, maxImages)
+  expectImageArtifacts(artifacts.length)
+  return artifacts
+}
+
+/** A text that decodes to no bytes is no image; an address tells only when it is fetched. */
+function hasContent({ kind, value }: ImageArtifact): boolean {
+  return kind === 'url' || Buffer.from(value, 'base64').length > 0
+}

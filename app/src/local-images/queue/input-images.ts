@@ -1,0 +1,37 @@
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { LocalImageRequest } from '../../../../contract/local-images'
+import { readJsonFile, writeFileAtomic } from '../../files/json-file-store'
+import type { LocalImageJobItem } from './queue-records'
+
+/**
+ * Stores a revision's input images in one file per item. The queue file is rewritten synchronously
+ * on every change, so megabytes of images in it would block the host.
+ */
+export interface InputImages {
+  /** Moves the images out of the item's input. */
+  store(item: LocalImageJobItem): void
+  read(item: LocalImageJobItem): LocalImageRequest
+  remove(item: LocalImageJobItem): void
+}
+
+export function createInputImages(folder: string): InputImages {
+  const pathOf = ({ id }: LocalImageJobItem) => join(folder, `${id}.json`)
+  return {
+    store(item) {
+      const { sourceImageDataUrl, annotationSnapshot, ...rest } = item.input
+      if (!sourceImageDataUrl && !annotationSnapshot) return
+      writeFileAtomic(pathOf(item), JSON.stringify({ sourceImageDataUrl, annotationSnapshot }))
+      item.input = rest
+    },
+    read: (item) => readJsonFile(pathOf(item)) ?? {},
+    remove(item) {
+      try {
+        rmSync(pathOf(item), { force: true })
+      } catch (error) {
+        // The next start tries again.
+        console.error('Removing the input images of a finished item failed:', error)
+      }
+    },
+  }
+}

@@ -1,0 +1,310 @@
+import { EventEmitter } from 'node:events'
+import { dirname, join } from 'node:path'
+import type {
+  LocalGeneration,
+  LocalImageItemStatus,
+  LocalImageJob,
+  LocalImageJobResult,
+  LocalImageKind,
+  LocalImageRequest,
+  ResumedImageJob,
+} from '../../../../contract/local-images'
+import { writeFileAtomic } from '../../files/json-file-store'
+import type { ImageModelProfileRecord } from '../../host-services'
+import { readPolicy, userLimit } from './concurrency-policy'
+import { createJob } from './create-job'
+import { dispatchDecision } from './dispatch-decision'
+import { createInputImages, type InputImages } from './input-images'
+import { isSettled, jobResult, publicJob } from './job-views'
+import { profileFingerprint } from './profile-fingerprint'
+import {
+  type LocalImageActor,
+  type LocalImageJobItem,
+  type LocalImageJobRecord,
+  type LocalImageSchedulerState,
+  loadQueue,
+  ownerKey,
+} from './queue-records'
+import { type Requeue, requeueItems } from './requeue-items'
+import type { LocalImageSchedulerOptions } from './scheduler-options'
+import { errorText, isFinal, settleAfterRestart, settleFailure, settleSuccess } from './settle-item'
+import { waitUntil } from './wait-until'
+
+export { ownerKey, profileFingerprint }
+
+interface QueuedItem {
+  job: LocalImageJobRecord
+  item: LocalImageJobItem
+}
+
+const DEFAULT_CAPACITY = 32
+const DEFAULT_DRAIN_MS = 310_000
+
+/**
+ * The durable image queue. Writes are deliberately synchronous: an item is recorded as running
+ * before its request is sent, so that no request is sent twice after a crash.
+ */
+export class LocalImageScheduler extends EventEmitter<{
+  changed: [job: LocalImageJob, owner: string]
+}> {
+  readonly #options: LocalImageSchedulerOptions
+  readonly #state: LocalImageSchedulerState
+  readonly #inputImages: InputImages | undefined
+  #isStopped = false
+
+  constructor(options: LocalImageSchedulerOptions) {
+    super()
+    // Every pending wait() adds a listener.
+    this.setMaxListeners(0)
+    this.#options = options
+    const { filePath } = options
+    this.#state = loadQueue(filePath)
+    this.#inputImages =
+      filePath === undefined
+        ? undefined
+        : createInputImages(join(dirname(filePath), 'local-image-inputs'))
+    for (const { item } of this.#items()) {
+      settleAfterRestart(item, this.#recoverResults(item))
+      if (isFinal(item)) this.#inputImages?.remove(item)
+    }
+    try {
+      this.#persist()
+    } catch (error) {
+      // Safe to continue: the next start settles the items again, and no item runs unrecorded.
+      console.error('Saving the image queue failed:', error)
+    }
+  }
+
+  get actor(): LocalImageActor | undefined {
+    return this.#state.lastActor ?? undefined
+  }
+
+  owns(owner: string | undefined): boolean {
+    return this.actor !== undefined && ownerKey(this.actor) === owner
+  }
+
+  /** Switches the queue's user, pausing the previous user's queued items. */
+  setActor(actor: LocalImageActor | undefined, policy?: unknown): void {
+    const owner = actor && ownerKey(actor)
+    const paused = this.#items('queued').filter(
+      ({ job }) => job.owner !== owner && this.owns(job.owner),
+    )
+    for (const { job, item } of paused) {
+      item.status = 'paused'
+      job.updatedAt = this.#timestamp()
+    }
+    for (const job of new Set(paused.map(({ job }) => job))) this.#emitChanged(job)
+
+    this.#state.lastActor = actor ?? null
+    const limit = readPolicy(policy, this.#now())
+    if (owner && limit) this.#state.policies[owner] = limit
+    this.#persist()
+    this.pump()
+  }
+
+  submit(request: LocalImageRequest, kind: LocalImageKind = 'generation'): LocalImageJob {
+    const { actor } = this
+    if (!actor) throw new Error('请先登录后生成图片。')
+    if (this.#isStopped) throw new Error('客户端正在退出，任务暂不派发。')
+    const existing = this.#ownedJobs()
+      .filter((job) => job.projectId === request.projectId)
+      .map(publicJob)
+      .findLast((job) => job.kind === 'generation')
+    // A job with an unknown outcome can never be resumed, so its project needs a new one.
+    if (kind === 'generation' && existing && existing.status !== 'outcome_unknown') return existing
+    const profile = this.#options.readProfile(request.profileId)
+    if (!profile?.enabled) throw new Error('请先启用本机图片模型。')
+
+    const job = createJob({
+      request,
+      kind,
+      actor,
+      profile,
+      createdAt: this.#timestamp(),
+      nextSequence: () => ++this.#state.sequence,
+    })
+    this.#state.jobs.push(job)
+    try {
+      for (const item of job.items) this.#inputImages?.store(item)
+      this.#changed(job)
+    } catch (error) {
+      this.#state.jobs.splice(this.#state.jobs.indexOf(job), 1)
+      for (const item of job.items) this.#inputImages?.remove(item)
+      throw error
+    }
+    this.pump()
+    return publicJob(job)
+  }
+
+  /** Requeues paused items and, for a retry, failed and canceled ones too. */
+  resume({ jobId, profileId }: ResumedImageJob, requeue: Requeue = {}): LocalImageJob {
+    const job = this.#ownedJob(jobId)
+    const { readProfile } = this.#options
+    const profile = readProfile(job.profileId) ?? readProfile(profileId)
+    if (!profile) throw new Error('此任务的模型配置已删除，请先选择其他本机模型再继续。')
+    if (!profile.enabled) throw new Error('请先启用此任务的模型配置。')
+    job.profileId = profile.id
+    job.fingerprint = profileFingerprint(profile)
+    requeueItems(job, requeue)
+    return this.#changedByUser(job)
+  }
+
+  /** Cancels queued and paused items. Running items continue: their requests are already sent. */
+  cancel(jobId: string): LocalImageJob {
+    const job = this.#ownedJob(jobId)
+    for (const item of job.items) {
+      if (item.status === 'queued' || item.status === 'paused') item.status = 'canceled'
+    }
+    return this.#changedByUser(job)
+  }
+
+  list(projectId?: string): LocalImageJob[] {
+    return this.#ownedJobs()
+      .filter((job) => !projectId || job.projectId === projectId)
+      .map(publicJob)
+  }
+
+  get(jobId: string): LocalImageJob {
+    return publicJob(this.#ownedJob(jobId))
+  }
+
+  /** Resolves once none of the job's items is queued or running. */
+  async wait(jobId: string): Promise<LocalImageJobResult> {
+    const job = this.#ownedJob(jobId)
+    await waitUntil(this, () => isSettled(job))
+    return jobResult(job)
+  }
+
+  /** Stops dispatching and waits for the running items. */
+  async drain(timeoutMs = DEFAULT_DRAIN_MS): Promise<void> {
+    this.#isStopped = true
+    try {
+      this.#persist()
+    } catch (error) {
+      // The running items must still be awaited.
+      console.error('Saving the image queue failed:', error)
+    }
+    await waitUntil(this, () => this.#items('running').length === 0, timeoutMs)
+  }
+
+  /** Undoes `drain`. */
+  resumeDispatch(): void {
+    this.#isStopped = false
+    this.pump()
+  }
+
+  /** Starts as many queued items as the limits allow, in submission order. */
+  pump(): void {
+    if (this.#isStopped) return
+    const { readProfile, capacity = DEFAULT_CAPACITY } = this.#options
+    const running = this.#items('running').map(({ job }) => job)
+    for (const next of this.#items('queued')) {
+      const { job } = next
+      if (!this.owns(job.owner)) continue
+      const profile = readProfile(job.profileId)
+      const ownerLimit = userLimit(this.#state.policies[job.owner], this.#now())
+      const step = dispatchDecision({ job, profile, running, capacity, ownerLimit })
+      if (step === 'pause') this.#pause(next, '模型配置已变化，请检查后手动继续。')
+      // Strict FIFO: a blocked item blocks all later ones.
+      if (step !== 'start' || !this.#start(next, structuredClone(profile!))) return
+      running.push(job)
+    }
+  }
+
+  #start({ job, item }: QueuedItem, profile: ImageModelProfileRecord): boolean {
+    item.status = 'running'
+    try {
+      this.#persist()
+    } catch (error) {
+      this.#isStopped = true
+      item.status = 'paused'
+      item.error = `任务保存失败，请检查本机存储后重启继续：${errorText(error)}`
+      this.#emitChanged(job)
+      return false
+    }
+    setImmediate(() => this.#run({ job, item }, profile))
+    this.#emitChanged(job)
+    return true
+  }
+
+  async #run({ job, item }: QueuedItem, profile: ImageModelProfileRecord): Promise<void> {
+    const { owner, apiOrigin, kind } = job
+    const taskFields = { taskItemId: item.id, taskOwner: owner, taskApiOrigin: apiOrigin }
+    try {
+      const request = { ...item.input, ...this.#inputImages?.read(item), ...taskFields }
+      const { items } = await this.#options.execute(request, kind, profile)
+      settleSuccess(item, items)
+    } catch (error) {
+      settleFailure(item, error, this.#recoverResults(item))
+    }
+    this.#changedOrStop({ job, item })
+    if (isFinal(item)) this.#inputImages?.remove(item)
+    this.pump()
+  }
+
+  #pause({ job, item }: QueuedItem, reason: string): void {
+    item.status = 'paused'
+    item.error = reason
+    this.#changedOrStop({ job, item })
+  }
+
+  #changedByUser(job: LocalImageJobRecord): LocalImageJob {
+    this.#changed(job)
+    this.pump()
+    return publicJob(job)
+  }
+
+  #changedOrStop({ job, item }: QueuedItem): void {
+    try {
+      this.#changed(job)
+    } catch (error) {
+      this.#isStopped = true
+      item.error = `任务状态保存失败，已停止派发；请检查本机存储：${errorText(error)}`
+      this.#emitChanged(job)
+    }
+  }
+
+  #changed(job: LocalImageJobRecord): void {
+    job.updatedAt = this.#timestamp()
+    this.#persist()
+    this.#emitChanged(job)
+  }
+
+  #emitChanged(job: LocalImageJobRecord): void {
+    this.emit('changed', publicJob(job), job.owner)
+  }
+
+  #persist(): void {
+    const { filePath } = this.#options
+    if (filePath) writeFileAtomic(filePath, JSON.stringify(this.#state))
+  }
+
+  /** In the order of their sequence numbers, since jobs are kept in the order of submission. */
+  #items(status?: LocalImageItemStatus): QueuedItem[] {
+    return this.#state.jobs.flatMap((job) =>
+      job.items.filter((item) => !status || item.status === status).map((item) => ({ job, item })),
+    )
+  }
+
+  #ownedJobs(): LocalImageJobRecord[] {
+    return this.#state.jobs.filter(({ owner }) => this.owns(owner))
+  }
+
+  #ownedJob(jobId: string): LocalImageJobRecord {
+    const job = this.#ownedJobs().find(({ id }) => id === jobId)
+    if (!job) throw new Error('找不到当前账号的本机任务。')
+    return job
+  }
+
+  #recoverResults(item: LocalImageJobItem): LocalGeneration[] {
+    return this.#options.recoverResults?.(item.id) ?? []
+  }
+
+  #now(): number {
+    return this.#options.now?.() ?? Date.now()
+  }
+
+  #timestamp(): string {
+    return new Date(this.#now()).toISOString()
+  }
+}

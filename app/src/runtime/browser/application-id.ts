@@ -1,2 +1,0 @@
-/** By this name a Linux desktop knows the application's windows and its entry. */
-export const APPLICATION_ID = 'orvanta-ai'

@@ -1,0 +1,105 @@
+import { mkdirSync } from 'node:fs'
+import { basename } from 'node:path'
+import { uniquePathInDirectory } from '../../../files/unique-path'
+import { type ProgramOptions, type ProgramResult, runProgram } from './run-program'
+
+interface Dialog {
+  command: string
+  args: string[]
+  options?: ProgramOptions
+}
+
+export interface DialogSettings {
+  /** The fallback folder when no dialog can be shown. */
+  readonly downloads: string
+  readonly interactive: boolean
+}
+
+/** The chosen folder, or null if the user canceled. */
+export async function chooseFolder(
+  title: string,
+  { interactive, downloads }: DialogSettings,
+): Promise<string | null> {
+  const chosen = interactive ? await askUser(folderDialogs(title)) : undefined
+  return chosen === undefined ? existing(downloads) : chosen
+}
+
+export async function chooseSaveFile(
+  title: string,
+  defaultPath: string,
+  { interactive, downloads }: DialogSettings,
+): Promise<string | null> {
+  const chosen = interactive ? await askUser(saveDialogs(title, defaultPath)) : undefined
+  if (chosen !== undefined) return chosen
+  return uniquePathInDirectory(existing(downloads), basename(defaultPath))
+}
+
+/** Returns null if the user canceled, and undefined if no dialog program is available. */
+async function askUser(dialogs: Dialog[]): Promise<string | null | undefined> {
+  for (const { command, args, options } of dialogs) {
+    const result = await runProgram(command, args, options)
+    if (result && !cannotShow(result)) return result.output.replace(/\r?\n$/, '') || null
+  }
+  return undefined
+}
+
+/** Distinguishes a missing display from a canceled dialog; both exit with an error code. */
+function cannotShow({ code, errors }: ProgramResult): boolean {
+  return code !== 0 && /cannot open display|could not connect to display/i.test(errors)
+}
+
+function folderDialogs(title: string): Dialog[] {
+  if (process.platform === 'darwin') {
+    return [appleScript('POSIX path of (choose folder with prompt (item 1 of argv))', [title])]
+  }
+  if (process.platform === 'win32') {
+    const script = `$dialog = New-Object System.Windows.Forms.FolderBrowserDialog
+      $dialog.Description = $env:ORVANTA_TITLE
+      if ($dialog.ShowDialog() -eq 'OK') { $dialog.SelectedPath }`
+    return [powerShell(script, { ORVANTA_TITLE: title })]
+  }
+  return [
+    { command: 'zenity', args: ['--file-selection', '--directory', `--title=${title}`] },
+    { command: 'kdialog', args: ['--title', title, '--getexistingdirectory'] },
+  ]
+}
+
+function saveDialogs(title: string, defaultPath: string): Dialog[] {
+  if (process.platform === 'darwin') {
+    const choose =
+      'POSIX path of (choose file name with prompt (item 1 of argv) default name (item 2 of argv))'
+    return [appleScript(choose, [title, basename(defaultPath)])]
+  }
+  if (process.platform === 'win32') {
+    const script = `$dialog = New-Object System.Windows.Forms.SaveFileDialog
+      $dialog.Title = $env:ORVANTA_TITLE
+      $dialog.InitialDirectory = [IO.Path]::GetDirectoryName($env:ORVANTA_PATH)
+      $dialog.FileName = [IO.Path]::GetFileName($env:ORVANTA_PATH)
+      if ($dialog.ShowDialog() -eq 'OK') { $dialog.FileName }`
+    return [powerShell(script, { ORVANTA_TITLE: title, ORVANTA_PATH: defaultPath })]
+  }
+  return [
+    {
+      command: 'zenity',
+      args: ['--file-selection', '--save', `--title=${title}`, `--filename=${defaultPath}`],
+    },
+    { command: 'kdialog', args: ['--title', title, '--getsavefilename', defaultPath] },
+  ]
+}
+
+function appleScript(choose: string, args: string[]): Dialog {
+  return { command: 'osascript', args: ['-e', `on run argv\nreturn ${choose}\nend run`, ...args] }
+}
+
+/** Values go through the environment: PowerShell would parse arguments as part of the script. */
+function powerShell(script: string, environment: Record<string, string>): Dialog {
+  const setUp = `Add-Type -AssemblyName System.Windows.Forms
+    [Console]::OutputEncoding = [Text.Encoding]::UTF8`
+  const args = ['-NoProfile', '-STA', '-Command', `${setUp}\n${script}`]
+  return { command: 'powershell', args, options: { environment } }
+}
+
+function existing(folder: string): string {
+  mkdirSync(folder, { recursive: true })
+  return folder
+}

@@ -1,0 +1,49 @@
+import { dirname } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { rootArguments } from '../launch-browser'
+import { runProgram } from './run-program'
+
+/** Some openers keep running until the program that they launched exits. */
+const DETACHED = { detachAfterMs: 3000 }
+
+/** Opens the URL in the default browser or mail client. */
+export async function openExternal(rawUrl: string, installedBrowser: string): Promise<void> {
+  // Re-serialized so that it cannot be mistaken for a command-line option.
+  const url = new URL(rawUrl).href
+  const openers: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {
+    darwin: ['open', url],
+    win32: ['rundll32', 'url.dll,FileProtocolHandler', url],
+  }
+  const [command, ...args] = openers[process.platform] ?? ['xdg-open', url]
+  const result = await runProgram(command, args, DETACHED)
+  if (result?.code === 0) return
+  // xdg-open may be missing, and cannot launch a browser as root.
+  if (url.startsWith('http')) {
+    const opened = await runProgram(installedBrowser, [...rootArguments(), url], DETACHED)
+    if (opened?.code === 0) return
+  }
+  throw new Error(
+    result ? result.errors.trim() || `${command} failed.` : `${command} is not installed.`,
+  )
+}
+
+export async function showInFolder(filePath: string): Promise<void> {
+  if (process.platform === 'darwin') await runProgram('open', ['-R', filePath])
+  else if (process.platform === 'win32') await runProgram('explorer', [`/select,${filePath}`])
+  else if (!(await showThroughFileManager(filePath))) {
+    await runProgram('xdg-open', [dirname(filePath)], DETACHED)
+  }
+}
+
+async function showThroughFileManager(filePath: string): Promise<boolean> {
+  const result = await runProgram('gdbus', [
+    'call',
+    '--session',
+    '--dest=org.freedesktop.FileManager1',
+    '--object-path=/org/freedesktop/FileManager1',
+    '--method=org.freedesktop.FileManager1.ShowItems',
+    JSON.stringify([pathToFileURL(filePath).href]),
+    '',
+  ])
+  return result?.code === 0
+}

@@ -1,0 +1,81 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { APPLICATION_ID } from './application-id'
+import { runProgram } from './run-program'
+
+const DESKTOP_FILE = `${APPLICATION_ID}.desktop`
+
+export interface ProtocolClient {
+  readonly scheme: string
+  /** The link is appended as the last argument. */
+  readonly command: readonly string[]
+  readonly icon: string
+}
+
+/** Makes the system open the scheme's links with the command. */
+export async function registerExternalProtocolClient(
+  handler: ProtocolClient,
+  environment: NodeJS.ProcessEnv,
+): Promise<void> {
+  const { scheme, command } = handler
+  if (process.platform === 'linux') await registerDesktopFile(handler, environment)
+  else if (process.platform === 'win32') await registerRegistryKeys(scheme, command)
+  else console.log(`Links to ${scheme}: are not registered on this system.`)
+}
+
+async function registerDesktopFile(
+  { scheme, command, icon }: ProtocolClient,
+  environment: NodeJS.ProcessEnv,
+): Promise<void> {
+  const data = environment.XDG_DATA_HOME || join(homedir(), '.local', 'share')
+  const file = join(data, 'applications', DESKTOP_FILE)
+  const type = `x-scheme-handler/${scheme}`
+  const entry = [
+    '[Desktop Entry]',
+    'Type=Application',
+    'Name=OrvantaAI',
+    `Icon=${icon}`,
+    `StartupWMClass=${APPLICATION_ID}`,
+    `Exec=${command.map(quoteForDesktopFile).join(' ')} %u`,
+    'NoDisplay=true',
+    `MimeType=${type};`,
+    '',
+  ].join('\n')
+  const isRegistered = (await readFile(file, 'utf8').catch(() => '')) === entry
+  if (isRegistered) return
+  await mkdir(join(data, 'applications'), { recursive: true })
+  await writeFile(file, entry)
+  const result = await runProgram('xdg-mime', ['default', DESKTOP_FILE, type], {
+    environment,
+  })
+  if (result?.code !== 0) {
+    console.error(
+      `Links to ${scheme}: could not be registered: ${result?.errors.trim() ?? 'xdg-mime is not installed'}`,
+    )
+  }
+}
+
+/**
+ * Desktop entries are unescaped twice: first as a string value, then as a quoted argument. Plain
+ * arguments stay unquoted, because some launchers do not understand quotes.
+ */
+function quoteForDesktopFile(argument: string): string {
+  if (/^[\w./:@+=,-]+$/.test(argument)) return argument
+  const quoted = argument.replace(/["`$\\]/g, '\\$&').replace(/%/g, '%%')
+  return `"${quoted.replaceAll('\\', '\\\\')}"`
+}
+
+async function registerRegistryKeys(scheme: string, command: readonly string[]): Promise<void> {
+  const key = `HKCU\\Software\\Classes\\${scheme}`
+  const line = [...command, '%1'].map((argument) => `"${argument}"`).join(' ')
+  const entries = [
+    [key, '/ve', '/d', 'URL:OrvantaAI'],
+    [key, '/v', 'URL Protocol', '/d', ''],
+    [`${key}\\shell\\open\\command`, '/ve', '/d', line],
+  ]
+  for (const entry of entries) {
+    const result = await runProgram('reg', ['add', ...entry, '/f'])
+    if (result?.code !== 0) console.error(`Links to ${scheme}: could not be registered.`)
+  }
+}

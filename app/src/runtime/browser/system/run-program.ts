@@ -1,0 +1,46 @@
+import { spawn } from 'node:child_process'
+
+export interface ProgramResult {
+  code: number
+  output: string
+  errors: string
+}
+
+export interface ProgramOptions {
+  /** A program still running after this long counts as successful and may outlive the host. */
+  detachAfterMs?: number
+  environment?: NodeJS.ProcessEnv
+}
+
+/** Runs a program without a shell. Resolves undefined if it is not installed. */
+export function runProgram(
+  command: string,
+  args: readonly string[],
+  { detachAfterMs, environment }: ProgramOptions = {},
+): Promise<ProgramResult | undefined> {
+  return new Promise((resolve) => {
+    const child = spawn(command, args, {
+      stdio: ['ignore', 'pipe', 'pipe'],
+      env: { ...process.env, ...environment },
+      // Its own process group, so that Ctrl+C does not close the user's browser.
+      detached: detachAfterMs !== undefined && process.platform !== 'win32',
+    })
+    let output = ''
+    let errors = ''
+    child.stdout.setEncoding('utf8').on('data', (text) => {
+      output += text
+    })
+    child.stderr.setEncoding('utf8').on('data', (text) => {
+      errors += text
+    })
+    const settle = (result: ProgramResult | undefined) => {
+      clearTimeout(timer)
+      child.unref()
+      resolve(result)
+    }
+    const timer =
+      detachAfterMs && setTimeout(() => settle({ code: 0, output, errors }), detachAfterMs)
+    child.once('error', () => settle(undefined))
+    child.once('close', (code) => settle({ code: code ?? 1, output, errors }))
+  })
+}

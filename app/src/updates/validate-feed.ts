@@ -1,0 +1,16 @@
+import { type TrustedSources, trustedUrl } from './trusted-url'
+
+/** Whether the JSON feed offers the version. Throws if its archive URL is untrusted. */
+export async function validateFeed(
+  fetchFeed: typeof fetch,
+  feedUrl: string,
+  version: string,
+  sources: TrustedSources,
+): Promise<boolean> {
+  const response = await fetchFeed(feedUrl, { headers: { Accept: 'application/json' } })
+  if (response.status === 204) return false
+  if (!response.ok) throw new Error(`更新 feed 获取失败（${response.status}）。`)
+  const feed = (await response.json()) as { url?: unknown; name?: unknown } | null
+  trustedUrl(feed?.url, sources, '更新文件')
+  return feed?.name === version
+}
