@@ -1,11 +1,12 @@
 import { resolve } from 'node:path'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { builtInFonts } from './engine/fonts/built-in/vite-plugin'
 
 /** The pages; `scripts/build.mjs` builds them together with the rest. */
 export default defineConfig({
   root: resolve(import.meta.dirname, 'renderer'),
-  plugins: [react()],
+  plugins: [react(), builtInFonts()],
   build: {
     outDir: '../app/renderer-dist',
     emptyOutDir: true,
