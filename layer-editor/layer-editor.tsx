@@ -1,5 +1,6 @@
 import { Eye, EyeOff } from 'lucide-react'
-import type { LayerEditorMountOptions, LayerNode } from '../contract/layer-editor'
+import type { LayerNode } from '../contract/layer-document'
+import type { LayerEditorMountOptions } from '../contract/layer-editor'
 import { Button } from '../renderer/ui/button'
 import { IconButton } from '../renderer/ui/icon-button'
 import './layer-editor.css'
@@ -16,11 +17,11 @@ export function LayerEditor({ document, pictureUrl, nodes, onToggle, ...page }: 
   return (
     <div className="layer-editor">
       <header>
-        <Button kind="plain" onClick={page.onNavigateWorkspace}>
+        <Button variant="plain" onClick={page.onNavigateWorkspace}>
           工作空间
         </Button>
         {projectId && (
-          <Button kind="plain" onClick={() => page.onNavigateProject(projectId)}>
+          <Button variant="plain" onClick={() => page.onNavigateProject(projectId)}>
             返回项目
           </Button>
         )}

@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client'
 import type { LayerEditorDisposer, LayerEditorMountOptions } from '../contract/layer-editor'
-import { readLayerAsset } from '../renderer/shell/layer-host/layer-assets'
+import { readLayerAsset } from '../renderer/layer-host/layer-assets'
 import { LayerEditor } from './layer-editor'
 import { openLayers } from './open-layers'
 

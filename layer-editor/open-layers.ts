@@ -1,6 +1,7 @@
-import type { LayerDocument, LayerEditorMountOptions, LayerNode } from '../contract/layer-editor'
-import { errorMessageText } from '../renderer/shell/desktop-client/error-message-text'
-import { saveLayerDocument } from '../renderer/shell/layer-host/layer-documents'
+import type { LayerDocument, LayerNode } from '../contract/layer-document'
+import type { LayerEditorMountOptions } from '../contract/layer-editor'
+import { errorMessageText } from '../renderer/api/client/error-message-text'
+import { saveLayerDocument } from '../renderer/layer-host/layer-documents'
 
 interface LayerEvents extends Pick<LayerEditorMountOptions, 'onNotify'> {
   onChange: () => void

@@ -1,29 +1,32 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import { createRoot } from 'react-dom/client'
 import { BrowserRouter } from 'react-router'
-import { currentUserQuery } from './shell/queries/current-user'
-import { appQueryClient } from './shell/routes/app-query-client'
-import { AppRoutes } from './shell/routes/app-routes'
-import { storeUpdateRecovery } from './shell/routes/store-update-recovery'
+import { currentUserQuery } from './api/queries/current-user'
+import { appQueryClient } from './routes/app-query-client'
+import { AppRoutes } from './routes/app-routes'
+import { storeUpdateRecovery } from './routes/store-update-recovery'
+import { FinalSavesProvider } from './shell/layer-routes/final-saves'
 import './ui/tokens.css'
 import './ui/base.css'
 
-const LONGEST_WAIT_MS = 150
+const MAX_USER_WAIT_MS = 150
 
-// A page reads the recovered draft when it mounts, so it must be stored before. Who the user is
-// mostly arrives with it, and the first thing drawn is then the page and not that question.
+// Pages read the recovered draft on mount, so it must be stored first. Waiting briefly for the user
+// too usually lets the first render show the page instead of the sign-in check.
 await Promise.all([
   storeUpdateRecovery(),
   Promise.race([
     appQueryClient.prefetchQuery(currentUserQuery),
-    new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS)),
+    new Promise((resolve) => setTimeout(resolve, MAX_USER_WAIT_MS)),
   ]),
 ])
 
 createRoot(document.getElementById('root')!).render(
   <QueryClientProvider client={appQueryClient}>
     <BrowserRouter>
-      <AppRoutes />
+      <FinalSavesProvider>
+        <AppRoutes />
+      </FinalSavesProvider>
     </BrowserRouter>
   </QueryClientProvider>,
 )

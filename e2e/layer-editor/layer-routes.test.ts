@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { FontManifest, LayerFont } from '../../contract/layer-editor'
+import type { FontManifest, LayerFont } from '../../contract/font-manifest'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
 
 const DOCUMENTS = '/api/v2/layer-documents'

@@ -1,4 +1,4 @@
-import type { LayerDocumentBody, LayerExport } from '../../contract/layer-editor'
+import type { LayerDocumentBody, LayerExportRecord } from '../../contract/layer-document'
 import { HttpError } from '../http/http-error'
 import { newId } from '../records/new-id'
 import { isSeparating, type LayerDocumentRecord } from './layer-document'
@@ -53,7 +53,7 @@ export function addExport(
   store: LayerStore,
   record: LayerDocumentRecord,
   fields: Fields,
-): { record: LayerDocumentRecord; added: LayerExport } {
+): { record: LayerDocumentRecord; added: LayerExportRecord } {
   const { format } = fields
   if (format !== 'png' && format !== 'jpg') {
     throw new HttpError(400, 'FORMAT_INVALID', '不支持这种导出格式。')
@@ -62,7 +62,7 @@ export function addExport(
   const image = decodeImageDataUrl(fields.data_url)
   const name = `orvanta-layer-${id}.${format}`
   const { assetId } = store.files.add({ ownerId: record.ownerId, name, ...image })
-  const added: LayerExport = {
+  const added: LayerExportRecord = {
     id,
     format,
     download_url: `${assetPath(assetId)}?download=1`,

@@ -1,4 +1,8 @@
-import type { LayerDocumentBody, LayerExport, LayerSeparation } from '../../contract/layer-editor'
+import type {
+  LayerDocumentBody,
+  LayerExportRecord,
+  LayerSeparation,
+} from '../../contract/layer-document'
 import type { ImageRecipe } from '../images/image-recipe'
 
 /** A layer document as stored by the service. */
@@ -18,7 +22,7 @@ export interface LayerDocumentRecord {
   cleanBackground: LayerFile | null
   stableSeparationId: string | null
   separation: Separation | null
-  exports: LayerExport[]
+  exports: LayerExportRecord[]
   body: LayerDocumentBody
 }
 

@@ -1,4 +1,4 @@
-import type { LayerDocument } from '../../contract/layer-editor'
+import type { LayerDocument } from '../../contract/layer-document'
 import { notFound } from '../http/http-error'
 import { jsonBody } from '../http/read-body'
 import type { Route, ServiceRequest, ServiceResponse } from '../http/route'

@@ -1,4 +1,4 @@
-import type { LayerDocumentBody, LayerNode, LayerSize } from '../../contract/layer-editor'
+import type { LayerDocumentBody, LayerNode, LayerSize } from '../../contract/layer-document'
 
 const BACKGROUND_ID = 'background'
 const TEXT_GROUP_ID = 'group-ai-text'

@@ -1,4 +1,4 @@
-import type { LayerDocument } from '../../contract/layer-editor'
+import type { LayerDocument } from '../../contract/layer-document'
 import type { ProjectRecord } from '../projects/project-record'
 import { isSeparating, type LayerDocumentRecord } from './layer-document'
 

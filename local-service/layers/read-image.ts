@@ -1,5 +1,5 @@
 import { imageSize } from 'image-size'
-import type { LayerSize } from '../../contract/layer-editor'
+import type { LayerSize } from '../../contract/layer-document'
 import { HttpError } from '../http/http-error'
 
 /** The image's display size. Rejects bytes that are not an image. */

@@ -1,4 +1,4 @@
-import type { LayerNode, LayerSize } from '../../contract/layer-editor'
+import type { LayerNode, LayerSize } from '../../contract/layer-document'
 import type { DrawnText } from '../images/place-text'
 
 interface Recognition {

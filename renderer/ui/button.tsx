@@ -5,18 +5,18 @@ import { Icon } from './icon'
 import { Spinner } from './spinner'
 
 type ButtonProps = Omit<ComponentProps<'button'>, 'type'> & {
-  /** "flame": the one step forward of a place. "danger": deleting. */
-  kind?: 'flame' | 'outlined' | 'plain' | 'danger'
+  /** "primary" is for the one main action of a view, "danger" for deleting. */
+  variant?: 'primary' | 'outlined' | 'plain' | 'danger'
   size?: 'compact' | 'control' | 'main' | 'large'
   icon?: LucideIcon
-  /** Work is under way: a spinner takes the icon's place and the button takes no press. */
+  /** Replaces the icon with a spinner and disables the button. */
   busy?: boolean
   type?: 'button' | 'submit'
   children: ReactNode
 }
 
 export function Button({
-  kind = 'outlined',
+  variant = 'outlined',
   size = 'control',
   icon,
   busy = false,
@@ -26,13 +26,13 @@ export function Button({
   children,
   ...rest
 }: ButtonProps) {
-  const iconSize = size === 'large' ? 'ordinary' : 'small'
+  const iconSize = size === 'large' ? 'regular' : 'small'
   return (
     <button
       {...rest}
       type={type}
       className={className ? `ov-button ${className}` : 'ov-button'}
-      data-kind={kind}
+      data-variant={variant}
       data-size={size}
       disabled={disabled || busy}
       aria-busy={busy || undefined}

@@ -1,69 +1,48 @@
-import { type ReactNode, useEffect, useId, useRef } from 'react'
-import { createPortal } from 'react-dom'
+import { type PointerEvent, type ReactNode, useId } from 'react'
 import './dialog.css'
-import { keepFocusInside } from './keep-focus-inside'
+import { Modal } from './modal'
 
 interface DialogProps {
   title: string
-  /** Without it the dialog cannot be left but by its actions. */
+  /** Without it only the dialog's actions can close it. */
   onClose?: () => void
-  /** A press beside it closes it too: for notices that lose nothing. */
-  closeBeside?: boolean
+  /** For dialogs that hold no input to lose. */
+  closeOnBackdrop?: boolean
   /** Also blurs the page behind it. */
   blocking?: boolean
-  /** Buttons, the red one last. */
+  /** Buttons, the primary one last. */
   actions: ReactNode
   children: ReactNode
 }
 
-/** Mounted means open: keeps the focus inside and gives it back at the end. */
+/** A modal dialog with a title and actions, open while mounted. */
 export function Dialog({
   title,
   onClose,
-  closeBeside = false,
+  closeOnBackdrop = false,
   blocking = false,
   actions,
   children,
 }: DialogProps) {
-  const panel = useRef<HTMLDivElement>(null)
   const titleId = useId()
-
-  useEffect(() => {
-    const before = document.activeElement as HTMLElement | null
-    panel.current?.focus()
-    return () => before?.focus()
-  }, [])
-
-  useEffect(() => {
-    function onKeyDown(event: KeyboardEvent) {
-      if (event.key === 'Escape' && !event.isComposing) onClose?.()
-      if (event.key === 'Tab' && panel.current) keepFocusInside(event, panel.current)
-    }
-    document.addEventListener('keydown', onKeyDown)
-    return () => document.removeEventListener('keydown', onKeyDown)
-  }, [onClose])
-
-  return createPortal(
-    <div
-      className="ov-dialog-scrim"
+  return (
+    <Modal
+      className="ov-dialog"
       data-blocking={blocking}
-      onPointerDown={(event) => {
-        if (closeBeside && event.target === event.currentTarget) onClose?.()
-      }}
+      aria-labelledby={titleId}
+      onDismiss={onClose}
+      onPointerDown={(event) => closeOnBackdrop && isBackdropPress(event) && onClose?.()}
     >
-      <div
-        ref={panel}
-        className="ov-dialog"
-        role="dialog"
-        aria-modal
-        aria-labelledby={titleId}
-        tabIndex={-1}
-      >
-        <h2 id={titleId}>{title}</h2>
-        <div className="ov-dialog-text">{children}</div>
-        <div className="ov-dialog-actions">{actions}</div>
-      </div>
-    </div>,
-    document.body,
+      <h2 id={titleId}>{title}</h2>
+      <div className="ov-dialog-text">{children}</div>
+      <div className="ov-dialog-actions">{actions}</div>
+    </Modal>
   )
+}
+
+/** A press on `::backdrop` targets the dialog itself, outside its bounds. */
+function isBackdropPress({ target, currentTarget, clientX, clientY }: PointerEvent): boolean {
+  if (target !== currentTarget) return false
+  const { left, top, right, bottom } = currentTarget.getBoundingClientRect()
+  return clientX < left || clientX > right || clientY < top || clientY > bottom
 }

@@ -7,11 +7,11 @@ import { Tooltip } from './tooltip'
 
 type IconButtonProps = Omit<ComponentProps<'button'>, 'type' | 'children'> & {
   icon: LucideIcon
-  /** Names the button for assistive technology and in its tooltip. */
+  /** The accessible name and the tooltip text. */
   label: string
   size?: 'small' | 'compact' | 'control'
-  iconSize?: 'ordinary' | 'small' | 'chevron'
-  /** Switched on; leave it out for a button that is no switch. */
+  iconSize?: 'regular' | 'small' | 'chevron'
+  /** Makes it a toggle button. */
   pressed?: boolean
   busy?: boolean
 }
@@ -20,7 +20,7 @@ export function IconButton({
   icon,
   label,
   size = 'compact',
-  iconSize = 'ordinary',
+  iconSize = 'regular',
   pressed,
   busy = false,
   disabled,

@@ -1,11 +1,11 @@
 import type { LucideIcon } from 'lucide-react'
 
-const PIXELS = { ordinary: 18, small: 16, chevron: 14 }
+const PIXELS = { regular: 18, small: 16, chevron: 14 }
 
-/** An outline icon in the line width of the design; it never speaks to assistive technology. */
+/** A decorative outline icon with the design's stroke width. */
 export function Icon({
   of: Glyph,
-  size = 'ordinary',
+  size = 'regular',
   className,
 }: {
   of: LucideIcon

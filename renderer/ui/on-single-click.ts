@@ -1,8 +1,8 @@
 import type { MouseEvent } from 'react'
 
-/** Drops the second press of a double click: it would undo the first one, or do it twice. */
-export function onSingleClick(act: () => void): (event: MouseEvent) => void {
+/** Ignores the second click of a double click, which would undo or repeat the first. */
+export function onSingleClick(onClick: () => void): (event: MouseEvent) => void {
   return ({ detail }) => {
-    if (detail < 2) act()
+    if (detail < 2) onClick()
   }
 }

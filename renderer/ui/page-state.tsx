@@ -1,31 +1,31 @@
 import type { ReactNode } from 'react'
-import { MessageLine } from './marks'
+import { InlineAlert } from './inline-alert'
 import './page-state.css'
 import { Spinner } from './spinner'
 
-/** Fills a page or pane while its content is on its way. */
+/** Fills a page or pane while its content loads. */
 export function PageLoading({ text }: { text: string }) {
   return (
-    <div className="ov-page-state ov-late" role="status">
+    <div className="ov-page-state ov-delayed" role="status">
       <Spinner />
       {text}
     </div>
   )
 }
 
-interface PageFailureProps {
+interface PageErrorProps {
   text: string
-  /** The button that tries again. */
+  /** The retry button. */
   children: ReactNode
 }
 
-/** Stands in place of a content that could not be had. */
-export function PageFailure({ text, children }: PageFailureProps) {
+/** Fills a page or pane whose content failed to load. */
+export function PageError({ text, children }: PageErrorProps) {
   return (
     <div className="ov-page-state">
-      <MessageLine tone="bad" bare>
+      <InlineAlert tone="error" plain>
         {text}
-      </MessageLine>
+      </InlineAlert>
       {children}
     </div>
   )

@@ -1,104 +1,124 @@
-import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
-import { createPortal } from 'react-dom'
-import { keepFocusInside } from './keep-focus-inside'
-import { keepPlaced } from './keep-placed'
-import { moveMenuFocus } from './move-menu-focus'
-import { type Placement, placeBeside } from './place-beside'
+import {
+  autoUpdate,
+  FloatingFocusManager,
+  FloatingNode,
+  FloatingPortal,
+  FloatingTree,
+  flip,
+  type Middleware,
+  type OpenChangeReason,
+  offset,
+  type Placement,
+  shift,
+  useDismiss,
+  useFloating,
+  useFloatingNodeId,
+  useFloatingTree,
+  useInteractions,
+} from '@floating-ui/react'
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useState } from 'react'
+import { moveMenuFocus } from './arrow-key-focus'
+import { overlayContainer } from './overlay-container'
 import './popover.css'
 
+const GAP = 8
+const VIEWPORT_PADDING = 8
+const KEEP_IN_VIEWPORT = [
+  flip({ padding: VIEWPORT_PADDING, crossAxis: false }),
+  shift({ padding: VIEWPORT_PADDING, crossAxis: true }),
+]
+
 interface PopoverProps {
-  /** The control that opened it; it gets the focus back. */
+  /** The element the popover is anchored to; it gets the focus back on close. */
   opener: RefObject<HTMLElement | null>
   onClose: () => void
   label: string
   placement?: Placement
-  /** Puts the panel somewhere else than `placement` can say. */
-  place?: (panel: HTMLElement, opener: HTMLElement) => void
-  /** "list" for menu rows, "controls" for forms. */
+  /** Replaces the default flip and shift. */
+  middleware?: Middleware[]
+  /** Selects the padding: "list" for menu items, "controls" for forms. */
   content?: 'list' | 'controls'
   role?: 'dialog' | 'menu' | 'listbox'
   width?: number
   children: ReactNode
 }
 
-/** Mounted means open. A press outside and Escape close it. */
-export function Popover({
+/**
+ * Open while mounted. Closes on an outside press, on Escape and when Tab leaves it. A popover
+ * rendered among another's children is nested: using it leaves its parent open.
+ */
+export function Popover(props: PopoverProps) {
+  const isNested = useFloatingTree() !== null
+  const panel = <PopoverPanel {...props} />
+  return isNested ? panel : <FloatingTree>{panel}</FloatingTree>
+}
+
+function PopoverPanel({
   opener,
   onClose,
   label,
-  placement = { side: 'below', align: 'start' },
-  place: placeOwnWay,
+  placement = 'bottom-start',
+  middleware = KEEP_IN_VIEWPORT,
   content = 'list',
   role = 'dialog',
   width,
   children,
 }: PopoverProps) {
-  const panel = useRef<HTMLDivElement>(null)
-  const close = useRef(onClose)
-  close.current = onClose
-  const { side, align } = placement
+  const nodeId = useFloatingNodeId()
+  const [anchor, setAnchor] = useState(opener.current)
+  // The ref is still empty during render when the opener mounts together with the popover.
+  useLayoutEffect(() => setAnchor(opener.current), [opener])
 
-  useLayoutEffect(() => {
-    const element = panel.current
-    const target = opener.current
-    if (!element || !target) return
-    const place = () =>
-      placeOwnWay ? placeOwnWay(element, target) : placeBeside(element, target, { side, align })
-    return keepPlaced(place, element, target)
-  }, [opener, side, align, placeOwnWay])
+  const { context, elements, floatingStyles, refs } = useFloating({
+    nodeId,
+    open: true,
+    onOpenChange: dismiss,
+    elements: { reference: anchor },
+    placement,
+    strategy: 'fixed',
+    // The opening animation uses `transform`.
+    transform: false,
+    middleware: [offset(GAP), ...middleware],
+    whileElementsMounted: autoUpdate,
+  })
+  const { getFloatingProps } = useInteractions([useDismiss(context)])
+  const panel = elements.floating
 
+  function dismiss(_open: boolean, event?: Event, reason?: OpenChangeReason) {
+    // Otherwise the same Escape also cancels a surrounding <dialog>.
+    if (reason === 'escape-key') event?.preventDefault()
+    // A field that unmounts while focused gets no blur event and would not commit its value.
+    if (reason === 'outside-press') panel?.querySelector<HTMLElement>(':focus')?.blur()
+    onClose()
+  }
+
+  // Not `initialFocus`: that runs a frame later and would take the focus from a child that set it.
   useEffect(() => {
-    // The panel stands at the end of the page, where Tab would reach it last.
-    const element = panel.current
-    const target = opener.current
-    if (!element?.contains(document.activeElement)) element?.focus({ preventScroll: true })
-    return () => {
-      // A row that was chosen takes the focus along when it goes.
-      if (document.activeElement === document.body) target?.focus()
-    }
-  }, [opener])
+    if (!panel?.contains(document.activeElement)) panel?.focus({ preventScroll: true })
+  }, [panel])
 
-  useEffect(() => {
-    function onPointerDown(event: PointerEvent) {
-      const pressed = event.target as Node
-      if (panel.current?.contains(pressed) || opener.current?.contains(pressed)) return
-      // A field that goes while it has the focus would never report that it was left.
-      const focused = document.activeElement as HTMLElement | null
-      if (panel.current?.contains(focused)) focused?.blur()
-      close.current()
-    }
-    function onKeyDown(event: KeyboardEvent) {
-      const element = panel.current
-      if (event.isComposing || !element) return
-      if (element.contains(document.activeElement)) {
-        if (event.key === 'Tab') keepFocusInside(event, element)
-        moveMenuFocus(event, element)
-      }
-      if (event.key !== 'Escape') return
-      event.stopPropagation()
-      close.current()
-      opener.current?.focus()
-    }
-    document.addEventListener('pointerdown', onPointerDown, true)
-    document.addEventListener('keydown', onKeyDown, true)
-    return () => {
-      document.removeEventListener('pointerdown', onPointerDown, true)
-      document.removeEventListener('keydown', onKeyDown, true)
-    }
-  }, [opener])
-
-  return createPortal(
-    <div
-      ref={panel}
-      className="ov-popover"
-      data-content={content}
-      role={role}
-      aria-label={label}
-      style={{ width }}
-      tabIndex={-1}
-    >
-      {children}
-    </div>,
-    document.body,
+  if (!anchor) return null
+  const attributes = {
+    role,
+    'aria-label': label,
+    onKeyDown: role === 'menu' ? moveMenuFocus : undefined,
+  }
+  return (
+    <FloatingNode id={nodeId}>
+      <FloatingPortal root={overlayContainer(anchor)}>
+        <FloatingFocusManager context={context} modal={false} initialFocus={-1}>
+          <div
+            {...getFloatingProps(attributes)}
+            ref={refs.setFloating}
+            className="ov-popover"
+            data-content={content}
+            data-placement={context.placement.startsWith('top') ? 'up' : 'down'}
+            style={{ ...floatingStyles, width }}
+          >
+            {children}
+          </div>
+        </FloatingFocusManager>
+      </FloatingPortal>
+    </FloatingNode>
   )
 }

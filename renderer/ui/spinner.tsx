@@ -1,5 +1,5 @@
 import './spinner.css'
 
-export function Spinner({ size = 'ordinary' }: { size?: 'ordinary' | 'small' }) {
+export function Spinner({ size = 'regular' }: { size?: 'regular' | 'small' }) {
   return <span className="ov-spinner" data-size={size} aria-hidden />
 }

@@ -6,27 +6,27 @@ interface TabsProps<Value extends string | number> {
   tabs: readonly { value: Value; label: ReactNode }[]
   value: Value
   onChange: (value: Value) => void
-  /** Begins the id of each tab, "<id>-<value>", so that a panel can name its tab. */
+  /** Gives each tab the id "<id>-<value>", for a panel's `aria-labelledby`. */
   id?: string
 }
 
-/** One tab stop; the arrow keys, Home and End choose another tab. */
+/** A single tab stop; the arrow keys, Home and End select another tab. */
 export function Tabs<Value extends string | number>(props: TabsProps<Value>) {
   const { tabs, value, onChange, id } = props
 
   function onKeyDown(event: KeyboardEvent) {
     const current = tabs.findIndex((tab) => tab.value === value)
-    const places: Record<string, number> = {
+    const indexByKey: Record<string, number> = {
       ArrowRight: (current + 1) % tabs.length,
       ArrowLeft: (current - 1 + tabs.length) % tabs.length,
       Home: 0,
       End: tabs.length - 1,
     }
-    const place = places[event.key]
-    if (place === undefined) return
+    const index = indexByKey[event.key]
+    if (index === undefined) return
     event.preventDefault()
-    event.currentTarget.querySelectorAll('button')[place]?.focus()
-    onChange(tabs[place]!.value)
+    event.currentTarget.querySelectorAll('button')[index]?.focus()
+    onChange(tabs[index]!.value)
   }
 
   return (

@@ -1,53 +1,55 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { autoUpdate, flip, offset, shift, useFloating } from '@floating-ui/react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { placeBeside } from './place-beside'
+import { overlayContainer } from './overlay-container'
 import './tooltip.css'
 
 const HOVER_DELAY_MS = 400
+const MIDDLEWARE = [offset(8), flip({ padding: 8, crossAxis: false }), shift({ padding: 8 })]
 
-/** Shows the text beside the one element inside it: after a moment's hover, at once on keyboard focus. */
+/** Labels its single child: after a delay on hover, at once on keyboard focus. */
 export function Tooltip({ text, children }: { text: string; children: ReactNode }) {
-  const target = useRef<HTMLSpanElement>(null)
   const timer = useRef<number>(undefined)
-  const [shown, setShown] = useState(false)
+  const [anchor, setAnchor] = useState<Element | null>(null)
 
-  function show(delay: number) {
+  function show(wrapper: Element, delay: number) {
     window.clearTimeout(timer.current)
-    timer.current = window.setTimeout(() => setShown(true), delay)
+    timer.current = window.setTimeout(() => setAnchor(wrapper.firstElementChild), delay)
   }
   function hide() {
     window.clearTimeout(timer.current)
-    setShown(false)
+    setAnchor(null)
   }
-  useLayoutEffect(() => () => window.clearTimeout(timer.current), [])
+  useEffect(() => () => window.clearTimeout(timer.current), [])
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: only watches the control inside it
+    // biome-ignore lint/a11y/noStaticElementInteractions: only observes events of the control inside
     <span
-      ref={target}
       className="ov-tooltip-target"
-      onPointerEnter={() => show(HOVER_DELAY_MS)}
+      onPointerEnter={(event) => show(event.currentTarget, HOVER_DELAY_MS)}
       onPointerLeave={hide}
       onPointerDown={hide}
-      onFocus={(event) => event.target.matches(':focus-visible') && show(0)}
+      onFocus={(event) => event.target.matches(':focus-visible') && show(event.currentTarget, 0)}
       onBlur={hide}
     >
       {children}
-      {shown && <Label text={text} target={target.current?.firstElementChild ?? null} />}
+      {anchor && <TooltipBubble text={text} anchor={anchor} />}
     </span>
   )
 }
 
-function Label({ text, target }: { text: string; target: Element | null }) {
-  const label = useRef<HTMLSpanElement>(null)
-  useLayoutEffect(() => {
-    if (label.current && target)
-      placeBeside(label.current, target, { side: 'below', align: 'center' })
-  }, [target])
+// A component of its own, so that the hundreds of hidden tooltips in a list run no positioning hooks.
+function TooltipBubble({ text, anchor }: { text: string; anchor: Element }) {
+  const { floatingStyles, refs } = useFloating({
+    elements: { reference: anchor },
+    strategy: 'fixed',
+    middleware: MIDDLEWARE,
+    whileElementsMounted: autoUpdate,
+  })
   return createPortal(
-    <span ref={label} className="ov-tooltip" aria-hidden>
+    <span ref={refs.setFloating} className="ov-tooltip" style={floatingStyles} aria-hidden>
       {text}
     </span>,
-    document.body,
+    overlayContainer(anchor),
   )
 }

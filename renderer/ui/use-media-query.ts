@@ -1,14 +1,14 @@
 import { useCallback, useSyncExternalStore } from 'react'
 
-/** Whether the window fulfils the condition of a style sheet, such as "(max-width: 767px)". */
-export function useMediaQuery(condition: string): boolean {
-  const watch = useCallback(
+/** Whether a CSS media query such as "(max-width: 767px)" matches. */
+export function useMediaQuery(mediaQuery: string): boolean {
+  const subscribe = useCallback(
     (onChange: () => void) => {
-      const query = window.matchMedia(condition)
-      query.addEventListener('change', onChange)
-      return () => query.removeEventListener('change', onChange)
+      const list = window.matchMedia(mediaQuery)
+      list.addEventListener('change', onChange)
+      return () => list.removeEventListener('change', onChange)
     },
-    [condition],
+    [mediaQuery],
   )
-  return useSyncExternalStore(watch, () => window.matchMedia(condition).matches)
+  return useSyncExternalStore(subscribe, () => window.matchMedia(mediaQuery).matches)
 }

@@ -1,14 +1,14 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 
-/** React's own wheel listeners are passive and could not keep the page from scrolling or zooming. */
+/** React's `onWheel` is passive and cannot prevent the page from scrolling or zooming. */
 export function useWheel(
   element: RefObject<HTMLElement | null>,
   onWheel: (event: WheelEvent) => void,
 ): void {
-  const react = useEffectEvent(onWheel)
+  const handleWheel = useEffectEvent(onWheel)
   useEffect(() => {
     const target = element.current
-    const listener = (event: WheelEvent) => react(event)
+    const listener = (event: WheelEvent) => handleWheel(event)
     target?.addEventListener('wheel', listener, { passive: false })
     return () => target?.removeEventListener('wheel', listener)
   }, [element])

@@ -1,9 +1,9 @@
 import { useNavigate } from 'react-router'
-import { desktopClient } from '../desktop-client/desktop-client'
-import { answerEmbedRequest, isApiRequest } from './answer-embed-request'
+import { desktopClient } from '../../api/client/desktop-client'
+import type { EmbedMessage } from '../../api/web/embed-message'
 import { parseEmbedApiRequest } from './embed-api-request'
-import type { EmbedMessage } from './embed-message'
 import { EmbeddedPage, type EmbeddedSite } from './embedded-page'
+import { isApiRequest, respondToEmbedRequest } from './respond-to-embed-request'
 
 const DISCOVER: EmbeddedSite = {
   path: '/index',
@@ -22,11 +22,11 @@ export function DesktopDiscoverPage() {
 
   function onMessage(message: EmbedMessage, event: MessageEvent) {
     if (message.type === 'orvanta.desktop.openAgent') {
-      const id = typeof message.designerId === 'string' && message.designerId.trim()
+      const id = message.designerId
       if (id) navigate(`/agent?designer_id=${encodeURIComponent(id)}`)
     } else if (isApiRequest(message)) {
       const request = parseEmbedApiRequest(message.request)
-      if (request) void answerEmbedRequest(event, message, desktopClient.apiRequest(request))
+      if (request) void respondToEmbedRequest(event, message, desktopClient.apiRequest(request))
     }
   }
 

@@ -21,8 +21,8 @@ test.each([
   [{ path: '/api/me?all=1' }],
   [{ path: '/api/me', method: 'DELETE' }],
   [{ path: '/api/projects' }],
-])('the layer tool page asks for %j', (asked, allowed?: unknown) => {
-  expect(allowLayerToolEmbedRequest(asked)).toEqual(allowed)
+])('allowLayerToolEmbedRequest(%j)', (input, allowed?: unknown) => {
+  expect(allowLayerToolEmbedRequest(input)).toEqual(allowed)
 })
 
 test.each([
@@ -36,6 +36,6 @@ test.each([
   [{ path: '/api/x', headers: null }],
   ['/api/x'],
   [null],
-])('a framed page asks for %j', (asked, request?: unknown) => {
-  expect(parseEmbedApiRequest(asked)).toEqual(request)
+])('parseEmbedApiRequest(%j)', (input, request?: unknown) => {
+  expect(parseEmbedApiRequest(input)).toEqual(request)
 })

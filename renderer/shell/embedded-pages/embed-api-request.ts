@@ -1,23 +1,44 @@
-import type { DesktopApiRequest } from '../../../contract/api'
-import { idempotencyKey } from '../desktop-client/idempotency-key'
+import * as v from 'valibot'
+import { findIdempotencyKey } from '../../api/client/find-idempotency-key'
 
-export type EmbedApiRequest = Pick<DesktopApiRequest, 'path' | 'method' | 'headers' | 'body'>
+const HeadersSchema = v.pipe(
+  v.unknown(),
+  v.check((headers) => !Array.isArray(headers)),
+  v.record(v.string(), v.unknown()),
+  v.transform((headers) =>
+    Object.fromEntries(
+      Object.entries(headers).filter(
+        (entry): entry is [string, string] => typeof entry[1] === 'string',
+      ),
+    ),
+  ),
+)
 
-/** The request of a framed page, when it has the form of a call to the service's API. */
+const EmbedApiRequestSchema = v.object({
+  path: v.pipe(v.string(), v.startsWith('/api/')),
+  method: v.optional(v.string()),
+  headers: v.optional(HeadersSchema),
+  body: v.optional(v.unknown()),
+})
+type EmbedApiRequest = v.InferOutput<typeof EmbedApiRequestSchema>
+
+const EmptyObjectSchema = v.pipe(
+  v.unknown(),
+  v.check((value) => !Array.isArray(value)),
+  v.strictObject({}),
+)
+const EmptyBodySchema = v.union([
+  EmptyObjectSchema,
+  v.pipe(v.string(), v.parseJson(), EmptyObjectSchema),
+])
+
+/** Returns `undefined` unless the value is a well-formed request to the service's API. */
 export function parseEmbedApiRequest(value: unknown): EmbedApiRequest | undefined {
-  if (!isRecord(value)) return undefined
-  const { path, method, headers, body } = value
-  if (typeof path !== 'string' || !path.startsWith('/api/')) return undefined
-  if (method !== undefined && typeof method !== 'string') return undefined
-  if (headers === undefined) return { path, method, body }
-  if (!isRecord(headers) || Array.isArray(headers)) return undefined
-  const texts = Object.entries(headers).filter(
-    (entry): entry is [string, string] => typeof entry[1] === 'string',
-  )
-  return { path, method, headers: Object.fromEntries(texts), body }
+  const request = v.safeParse(EmbedApiRequestSchema, value)
+  return request.success ? request.output : undefined
 }
 
-/** Of all calls the layer tool page may make two: who is signed in, and a new layer project. */
+/** The layer tool page may only fetch the current user and create a layer project. */
 export function allowLayerToolEmbedRequest(value: unknown): EmbedApiRequest | undefined {
   const request = parseEmbedApiRequest(value)
   if (!request) return undefined
@@ -26,24 +47,7 @@ export function allowLayerToolEmbedRequest(value: unknown): EmbedApiRequest | un
   if (method === 'GET' && path === '/api/me') return { path, method }
 
   if (method !== 'POST' || path !== '/api/v2/layer-projects') return undefined
-  const key = idempotencyKey(headers)
-  if (!key || !isEmptyObject(body)) return undefined
+  const key = findIdempotencyKey(headers)
+  if (!key || !v.is(EmptyBodySchema, body)) return undefined
   return { path, method, headers: { 'Idempotency-Key': key }, body: {} }
-}
-
-function isEmptyObject(body: unknown): boolean {
-  const value = typeof body === 'string' ? parseJson(body) : body
-  return isRecord(value) && !Array.isArray(value) && Object.keys(value).length === 0
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null
 }

@@ -1,13 +1,13 @@
-export const EMBED_TOKEN_PARAMETER = 'desktop_embed_token'
+import { EMBED_TOKEN_PARAMETER } from '../../api/web/embed-message'
 
-/** Scheme, host and port; "" for what has none that a message could come from. */
-export function urlOrigin(address: string): string {
-  if (!URL.canParse(address)) return ''
-  const { origin } = new URL(address)
+/** The URL's origin; "" if the URL is invalid or its origin is opaque. */
+export function urlOrigin(url: string): string {
+  if (!URL.canParse(url)) return ''
+  const { origin } = new URL(url)
   return origin === 'null' ? '' : origin
 }
 
-/** Where the service's web site shows the page for this frame; "" without a usable address. */
+/** The URL of the embedded page on the service's website; "" without a valid base URL. */
 export function embedFrameUrl(webBase: string, path: string, embed: string, token: string): string {
   const base = `${webBase.replace(/\/+$/, '')}/`
   if (!webBase || !URL.canParse(path, base)) return ''

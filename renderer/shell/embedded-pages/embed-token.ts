@@ -1,4 +1,4 @@
-/** Known only to one page and the frame in it: whoever sends it back speaks for that frame. */
+/** A secret shared with one iframe, which authenticates its messages. */
 export function createEmbedToken(): string {
   const random = globalThis.crypto?.getRandomValues?.bind(crypto)
   if (!random) return Date.now().toString(36) + Math.random().toString(36).slice(2)

@@ -1,16 +1,16 @@
 import { CircleAlert } from 'lucide-react'
 import { type Ref, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useDesktopEnvironment } from '../../api/queries/desktop-environment'
+import { type EmbedMessage, readEmbedMessage } from '../../api/web/embed-message'
 import { Button } from '../../ui/button'
 import { Icon } from '../../ui/icon'
 import { Spinner } from '../../ui/spinner'
 import { DesktopWindowFrame } from '../frame/desktop-window-frame'
-import { useDesktopEnvironment } from '../queries/desktop-environment'
 import { embedFrameUrl, urlOrigin } from './embed-frame-url'
-import { type EmbedMessage, readEmbedMessage } from './embed-message'
 import { createEmbedToken } from './embed-token'
 import './embedded-page.css'
 
-/** A page of the service's web site and the words around it. */
+/** A page of the service's website and the texts shown around it. */
 export interface EmbeddedSite {
   path: string
   embed: string
@@ -25,8 +25,8 @@ export interface EmbeddedSite {
 
 interface EmbeddedPageProps {
   site: EmbeddedSite
-  /** A message that carries this page's token; `ownFrame` tells whether it came out of its frame. */
-  onMessage: (message: EmbedMessage, event: MessageEvent, ownFrame: boolean) => void
+  /** Gets messages with the right origin and token; `isOwnFrame` if this iframe sent them. */
+  onMessage: (message: EmbedMessage, event: MessageEvent, isOwnFrame: boolean) => void
 }
 
 export function EmbeddedPage({ site, onMessage }: EmbeddedPageProps) {
@@ -36,14 +36,14 @@ export function EmbeddedPage({ site, onMessage }: EmbeddedPageProps) {
   const webBase = environment?.webBaseUrl || environment?.apiBaseUrl || ''
   const frameUrl = embedFrameUrl(webBase, site.path, site.embed, token)
 
-  const receive = useEffectEvent((event: MessageEvent) => {
+  const handleMessage = useEffectEvent((event: MessageEvent) => {
     const message = readEmbedMessage(event, urlOrigin(webBase), token)
     if (!message) return
-    const ownFrame = event.source !== null && event.source === frame.current?.contentWindow
-    onMessage(message, event, ownFrame)
+    const isOwnFrame = event.source !== null && event.source === frame.current?.contentWindow
+    onMessage(message, event, isOwnFrame)
   })
   useEffect(() => {
-    const listener = (event: MessageEvent) => receive(event)
+    const listener = (event: MessageEvent) => handleMessage(event)
     window.addEventListener('message', listener)
     return () => window.removeEventListener('message', listener)
   }, [])
@@ -92,7 +92,7 @@ function SiteFrame({ url, site, ref }: SiteFrameProps) {
 
 function Loading({ text }: { text: string }) {
   return (
-    <div className="embedded-page-state ov-late" role="status">
+    <div className="embedded-page-state ov-delayed" role="status">
       <Spinner />
       {text}
     </div>

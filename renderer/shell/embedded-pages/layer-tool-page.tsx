@@ -1,14 +1,14 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useNavigate } from 'react-router'
-import { DesktopApiError } from '../desktop-client/desktop-api-error'
-import { desktopClient } from '../desktop-client/desktop-client'
-import { isServiceId } from '../desktop-client/is-service-id'
-import { layerProjectPath } from '../frame/page-paths'
-import { PROJECT_LIST_KEY } from '../frame/project-list'
-import { answerEmbedRequest, isApiRequest } from './answer-embed-request'
+import { DesktopApiError } from '../../api/client/desktop-api-error'
+import { desktopClient } from '../../api/client/desktop-client'
+import { isServiceId } from '../../api/client/is-service-id'
+import { layerProjectPath } from '../../api/page-paths'
+import { PROJECT_LIST_KEY } from '../../api/queries/project-list'
+import type { EmbedMessage } from '../../api/web/embed-message'
 import { allowLayerToolEmbedRequest } from './embed-api-request'
-import type { EmbedMessage } from './embed-message'
 import { EmbeddedPage, type EmbeddedSite } from './embedded-page'
+import { isApiRequest, respondToEmbedRequest } from './respond-to-embed-request'
 
 const LAYER_TOOL: EmbeddedSite = {
   path: '/home/tools/layer-editor',
@@ -23,26 +23,26 @@ const LAYER_TOOL: EmbeddedSite = {
 }
 
 export function LayerToolGuidePage() {
-  const queries = useQueryClient()
+  const queryClient = useQueryClient()
   const navigate = useNavigate()
 
-  function onMessage(message: EmbedMessage, event: MessageEvent, ownFrame: boolean) {
-    if (!ownFrame) return
+  function onMessage(message: EmbedMessage, event: MessageEvent, isOwnFrame: boolean) {
+    if (!isOwnFrame) return
     if (message.type === 'orvanta.desktop.openLayerEditorProject') {
-      const id = typeof message.projectId === 'string' ? message.projectId.trim() : ''
+      const id = message.projectId
       if (!isServiceId(id)) return
-      void queries.invalidateQueries({ queryKey: PROJECT_LIST_KEY })
+      void queryClient.invalidateQueries({ queryKey: PROJECT_LIST_KEY })
       navigate(layerProjectPath(id))
     } else if (isApiRequest(message)) {
-      void answerEmbedRequest(event, message, callAllowed(message.request))
+      void respondToEmbedRequest(event, message, sendIfAllowed(message.request))
     }
   }
 
   return <EmbeddedPage site={LAYER_TOOL} onMessage={onMessage} />
 }
 
-async function callAllowed(asked: unknown): Promise<unknown> {
-  const request = allowLayerToolEmbedRequest(asked)
+async function sendIfAllowed(untrusted: unknown): Promise<unknown> {
+  const request = allowLayerToolEmbedRequest(untrusted)
   if (request) return desktopClient.apiRequest(request)
   throw new DesktopApiError('FORBIDDEN', '该桌面嵌入页无权调用此接口。', 403)
 }

@@ -1,18 +1,18 @@
 import { useMutation } from '@tanstack/react-query'
 import { Globe, LogOut, type LucideIcon, Mail, Settings, UserPlus } from 'lucide-react'
 import type { RefObject } from 'react'
-import { MenuRow } from '../../ui/menu-row'
+import { desktopClient } from '../../api/client/desktop-client'
+import { MenuItem } from '../../ui/menu-item'
 import { Popover } from '../../ui/popover'
-import { desktopClient } from '../desktop-client/desktop-client'
-import { useSignOut } from './sign-out'
+import { useSignOut } from './use-sign-out'
 
 interface AccountMenuProps {
   opener: RefObject<HTMLElement | null>
   onClose: () => void
-  onFailure: (error: unknown) => void
+  onError: (error: unknown) => void
 }
 
-export function AccountMenu({ opener, onClose, onFailure }: AccountMenuProps) {
+export function AccountMenu({ opener, onClose, onError }: AccountMenuProps) {
   const signOut = useSignOut(onClose)
   return (
     <Popover
@@ -20,26 +20,26 @@ export function AccountMenu({ opener, onClose, onFailure }: AccountMenuProps) {
       onClose={onClose}
       label="账号菜单"
       role="menu"
-      placement={{ side: 'above', align: 'start' }}
+      placement="top-start"
       width={240}
     >
       <WebPageRow icon={Settings} path="/settings" onDone={onClose}>
         设置
       </WebPageRow>
       <hr />
-      <WebPageRow icon={Globe} path="/" onDone={onClose} onFailure={onFailure}>
+      <WebPageRow icon={Globe} path="/" onDone={onClose} onError={onError}>
         官方网站
       </WebPageRow>
-      <WebPageRow icon={Mail} path="/contact" onDone={onClose} onFailure={onFailure}>
+      <WebPageRow icon={Mail} path="/contact" onDone={onClose} onError={onError}>
         联系我们
       </WebPageRow>
-      <WebPageRow icon={UserPlus} path="/invite" onDone={onClose} onFailure={onFailure}>
+      <WebPageRow icon={UserPlus} path="/invite" onDone={onClose} onError={onError}>
         邀请注册
       </WebPageRow>
       <hr />
-      <MenuRow icon={LogOut} disabled={signOut.isPending} onClick={() => signOut.mutate()}>
+      <MenuItem icon={LogOut} disabled={signOut.isPending} onClick={() => signOut.mutate()}>
         退出登录
-      </MenuRow>
+      </MenuItem>
     </Popover>
   )
 }
@@ -49,18 +49,18 @@ interface WebPageRowProps {
   path: string
   children: string
   onDone: () => void
-  onFailure?: (error: unknown) => void
+  onError?: (error: unknown) => void
 }
 
-function WebPageRow({ icon, path, children, onDone, onFailure }: WebPageRowProps) {
+function WebPageRow({ icon, path, children, onDone, onError }: WebPageRowProps) {
   const open = useMutation({
     mutationFn: () => desktopClient.auth.openWebPath(path),
     onSuccess: onDone,
-    onError: onFailure,
+    onError: onError,
   })
   return (
-    <MenuRow icon={icon} disabled={open.isPending} onClick={() => open.mutate()}>
+    <MenuItem icon={icon} disabled={open.isPending} onClick={() => open.mutate()}>
       {children}
-    </MenuRow>
+    </MenuItem>
   )
 }

@@ -1,4 +1,4 @@
-import type { Project } from '../../workspace/records/project'
+import type { Project } from '../../api/records/project'
 
 const BLANK_LAYER_PROJECT = /^\/agent\/layer-editor\/project\/([^/]+)\/?$/
 const LAYER_DOCUMENT = /^\/agent\/layer-editor\/([^/]+)\/?$/
@@ -10,17 +10,17 @@ export function currentProjectId(
 ): string | undefined {
   const { pathname, search } = location
   if (pathname === '/home/tools/layer-editor') return undefined
-  const named = new URLSearchParams(search).get('project_id')
-  if (named) return named
+  const idInQuery = new URLSearchParams(search).get('project_id')
+  if (idInQuery) return idInQuery
   const blankProject = BLANK_LAYER_PROJECT.exec(pathname)
-  if (blankProject) return decoded(blankProject[1])
-  const documentId = decoded(LAYER_DOCUMENT.exec(pathname)?.[1])
+  if (blankProject) return decodeSegment(blankProject[1])
+  const documentId = decodeSegment(LAYER_DOCUMENT.exec(pathname)?.[1])
   return documentId && projects.find((project) => project.layer_document_id === documentId)?.id
 }
 
-function decoded(part: string | undefined): string | undefined {
+function decodeSegment(segment: string | undefined): string | undefined {
   try {
-    return part && decodeURIComponent(part)
+    return segment && decodeURIComponent(segment)
   } catch {
     return undefined
   }

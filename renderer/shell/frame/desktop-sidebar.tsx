@@ -11,18 +11,18 @@ import {
 } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { NavLink } from 'react-router'
+import { errorMessageText } from '../../api/client/error-message-text'
+import { useCurrentUser } from '../../api/queries/current-user'
+import { useDesktopEnvironment } from '../../api/queries/desktop-environment'
+import { UserAvatar } from '../../images/user-avatar'
 import { Icon } from '../../ui/icon'
 import { IconButton } from '../../ui/icon-button'
-import { errorMessageText } from '../desktop-client/error-message-text'
-import { UserAvatar } from '../pictures/user-avatar'
-import { useCurrentUser } from '../queries/current-user'
-import { useDesktopEnvironment } from '../queries/desktop-environment'
 import { AccountMenu } from './account-menu'
-import { type ClientUpdate, useClientUpdate } from './client-update'
-import { useLocationPath } from './location-path'
-import { usePrepareInstall } from './prepare-install'
 import { useSidebarHistory } from './sidebar-history-provider'
 import { SidebarProjects } from './sidebar-projects'
+import { type ClientUpdate, useClientUpdate } from './use-client-update'
+import { useLocationPath } from './use-location-path'
+import { usePrepareInstall } from './use-prepare-install'
 import './sidebar.css'
 import { InlineToast, type InlineToastInput } from './toast'
 import { toggleSidebar } from './toggle-sidebar'
@@ -30,11 +30,11 @@ import { RequiredUpdate, UpdateButton } from './update-prompt'
 import { WindowDots } from './window-dots'
 
 export function DesktopSidebar({ hidden }: { hidden: boolean }) {
-  const [notice, setNotice] = useState<InlineToastInput | null>(null)
+  const [toast, setToast] = useState<InlineToastInput | null>(null)
   const path = useLocationPath()
-  const showFailure = (error: unknown) =>
-    setNotice({ kind: 'error', message: errorMessageText(error) })
-  const update = useClientUpdate(path, showFailure)
+  const showError = (error: unknown) =>
+    setToast({ kind: 'error', message: errorMessageText(error) })
+  const update = useClientUpdate(path, showError)
   usePrepareInstall(path)
 
   return (
@@ -49,10 +49,10 @@ export function DesktopSidebar({ hidden }: { hidden: boolean }) {
           <SidebarLink icon={Layers} to="/home/tools/layer-editor" label="图层编辑" />
           <SidebarLink icon={SlidersHorizontal} to="/models" label="模型配置" />
         </nav>
-        <SidebarProjects onFailure={showFailure} />
+        <SidebarProjects onError={showError} />
       </div>
-      <SidebarAccount update={update} onFailure={showFailure} />
-      <InlineToast toast={notice} onClose={() => setNotice(null)} />
+      <SidebarAccount update={update} onError={showError} />
+      <InlineToast toast={toast} onClose={() => setToast(null)} />
       {update.state.required && update.state.targetVersion && <RequiredUpdate update={update} />}
     </aside>
   )
@@ -95,10 +95,10 @@ function SidebarLink({ icon, to, label }: { icon: LucideIcon; to: string; label:
 
 interface SidebarAccountProps {
   update: ClientUpdate
-  onFailure: (error: unknown) => void
+  onError: (error: unknown) => void
 }
 
-function SidebarAccount({ update, onFailure }: SidebarAccountProps) {
+function SidebarAccount({ update, onError }: SidebarAccountProps) {
   const [menuOpen, setMenuOpen] = useState(false)
   const opener = useRef<HTMLButtonElement>(null)
   const { data: user } = useCurrentUser()
@@ -120,7 +120,7 @@ function SidebarAccount({ update, onFailure }: SidebarAccountProps) {
       </button>
       {update.offered && <UpdateButton update={update} />}
       {menuOpen && (
-        <AccountMenu opener={opener} onClose={() => setMenuOpen(false)} onFailure={onFailure} />
+        <AccountMenu opener={opener} onClose={() => setMenuOpen(false)} onError={onError} />
       )}
     </div>
   )

@@ -1,7 +1,7 @@
 import { PanelLeftOpen } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
+import { desktopClient } from '../../api/client/desktop-client'
 import { IconButton } from '../../ui/icon-button'
-import { desktopClient } from '../desktop-client/desktop-client'
 import { DesktopSidebar } from './desktop-sidebar'
 import './window.css'
 import './window-frame.css'
@@ -11,11 +11,11 @@ interface DesktopWindowFrameProps {
   children: ReactNode
   mainClassName?: string
   showMainDragRegion?: boolean
-  /** The page offers its own button that brings the sidebar back. */
+  /** The page renders its own button for restoring the sidebar. */
   inlineSidebarRestore?: boolean
 }
 
-/** The frame of every signed-in page: sidebar, window strip and the page's main area. */
+/** The layout of every signed-in page: sidebar, title bar and main area. */
 export function DesktopWindowFrame({
   children,
   mainClassName = '',
@@ -23,9 +23,9 @@ export function DesktopWindowFrame({
   inlineSidebarRestore = false,
 }: DesktopWindowFrameProps) {
   const [collapsed, setCollapsed] = useState(false)
-  useEffect(() => onToggleSidebar(() => setCollapsed((before) => !before)), [])
+  useEffect(() => onToggleSidebar(() => setCollapsed((previous) => !previous)), [])
   useEffect(() => {
-    // The window buttons stay as they are when the host cannot change them.
+    // Cosmetic: on failure the window buttons just stay as they are.
     desktopClient.window.setTrafficLightVisible(true).catch(() => {})
   }, [])
 

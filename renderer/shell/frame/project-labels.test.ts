@@ -15,12 +15,12 @@ test.each([
   [30 * DAY, '1 月'],
   [364 * DAY, '12 月'],
   [365 * DAY, '1 年'],
-])('%i ms ago reads %s', (passed, label) => {
-  const withoutZone = new Date(NOW - passed).toISOString().replace('Z', '')
+])('%i ms ago reads %s', (elapsed, label) => {
+  const withoutZone = new Date(NOW - elapsed).toISOString().replace('Z', '')
   expect(relativeTimeLabel(withoutZone, NOW)).toBe(label)
 })
 
-test('what the service leaves out or adds still has a label', () => {
+test('labels missing and unknown values', () => {
   expect([relativeTimeLabel(''), relativeTimeLabel('soon')]).toEqual(['', ''])
   expect(['delivered', '', 'paused'].map(projectStatusLabel)).toEqual([
     '已交付',

@@ -1,4 +1,4 @@
-import { parseServerTime } from '../../workspace/records/parse-server-time'
+import { parseServerTime } from '../../api/records/parse-server-time'
 
 const STATUS_LABELS = new Map([
   ['draft', '草稿'],
@@ -17,8 +17,8 @@ export function projectStatusLabel(status: string | null | undefined): string {
   return STATUS_LABELS.get(status || 'not_started') ?? status ?? ''
 }
 
-/** Whether the project's next step is the user's. */
-export function waitsForUser(status: string): boolean {
+/** Whether the project needs the user's input to continue. */
+export function isWaitingForUser(status: string): boolean {
   return WAITING_FOR_USER.includes(status)
 }
 
@@ -26,15 +26,15 @@ const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
-/** How long ago a time of the service was, in one short unit; "" when it can't be read. */
+/** A short relative time for a service timestamp; "" if it is invalid. */
 export function relativeTimeLabel(time: string | null | undefined, now = Date.now()): string {
-  const at = parseServerTime(time)
-  if (!at) return ''
-  const passed = Math.max(0, now - at)
-  const days = Math.floor(passed / DAY)
-  if (passed < MINUTE) return '刚刚'
-  if (passed < HOUR) return `${Math.floor(passed / MINUTE)} 分`
-  if (passed < DAY) return `${Math.floor(passed / HOUR)} 小时`
+  const timestamp = parseServerTime(time)
+  if (!timestamp) return ''
+  const elapsed = Math.max(0, now - timestamp)
+  const days = Math.floor(elapsed / DAY)
+  if (elapsed < MINUTE) return '刚刚'
+  if (elapsed < HOUR) return `${Math.floor(elapsed / MINUTE)} 分`
+  if (elapsed < DAY) return `${Math.floor(elapsed / HOUR)} 小时`
   if (days < 30) return `${days} 天`
   if (days < 365) return `${Math.floor(days / 30)} 月`
   return `${Math.floor(days / 365)} 年`

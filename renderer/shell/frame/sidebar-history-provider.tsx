@@ -1,18 +1,18 @@
 import { createContext, type ReactNode, use, useEffect, useState } from 'react'
 import { useNavigate, useNavigationType } from 'react-router'
-import { useLocationPath } from './location-path'
-import { NO_HISTORY, type SidebarHistory, visitLocation } from './sidebar-history'
+import { EMPTY_HISTORY, type SidebarHistory, visitLocation } from './sidebar-history'
+import { useLocationPath } from './use-location-path'
 
 type HistoryState = readonly [
   SidebarHistory,
   (change: (history: SidebarHistory) => SidebarHistory) => void,
 ]
 
-const HistoryContext = createContext<HistoryState>([NO_HISTORY, () => {}])
+const HistoryContext = createContext<HistoryState>([EMPTY_HISTORY, () => {}])
 
-/** Keeps the history while pages, each with its own sidebar, come and go. */
+/** Holds the history above the routes, since each page mounts its own sidebar. */
 export function SidebarHistoryProvider({ children }: { children: ReactNode }) {
-  return <HistoryContext value={useState(NO_HISTORY)}>{children}</HistoryContext>
+  return <HistoryContext value={useState(EMPTY_HISTORY)}>{children}</HistoryContext>
 }
 
 export function useSidebarHistory() {
@@ -22,19 +22,19 @@ export function useSidebarHistory() {
   const replaced = useNavigationType() === 'REPLACE'
 
   useEffect(() => {
-    setHistory((before) => visitLocation(before, path, replaced))
+    setHistory((previous) => visitLocation(previous, path, replaced))
   }, [path, replaced, setHistory])
 
   function goTo(index: number) {
-    setHistory((before) => ({ ...before, index }))
+    setHistory((previous) => ({ ...previous, index }))
     navigate(history.entries[index] ?? '/index')
   }
 
   const { entries, index } = history
-  // The window's own history leads further back only until a page here has added to it.
-  const leadsOut = entries.length === 1 && window.history.length > 1
+  // `history.back()` is right only until the first navigation within the application.
+  const canLeaveApp = entries.length === 1 && window.history.length > 1
   return {
-    canGoBack: index > 0 || leadsOut,
+    canGoBack: index > 0 || canLeaveApp,
     canGoForward: index < entries.length - 1,
     goBack: () => (index > 0 ? goTo(index - 1) : navigate(-1)),
     goForward: () => goTo(index + 1),

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { NO_HISTORY, type SidebarHistory, visitLocation } from './sidebar-history'
+import { EMPTY_HISTORY, type SidebarHistory, visitLocation } from './sidebar-history'
 
-/** "/a" was pushed, "=/a" replaced the place before it, "<" is one step back. */
-function walk(...steps: string[]): SidebarHistory {
-  let history = NO_HISTORY
+/** "/a" is a push, "=/a" a replace and "<" one step back. */
+function historyAfter(...steps: string[]): SidebarHistory {
+  let history = EMPTY_HISTORY
   for (const step of steps) {
     history =
       step === '<'
@@ -20,5 +20,5 @@ test.each([
   { steps: ['/a', '/open', '=/doc'], entries: ['/a', '/doc'], index: 1 },
   { steps: ['/a', '/b', '=/a'], entries: ['/a'], index: 0 },
 ])('$steps', ({ steps, entries, index }) => {
-  expect(walk(...steps)).toEqual({ entries, index })
+  expect(historyAfter(...steps)).toEqual({ entries, index })
 })

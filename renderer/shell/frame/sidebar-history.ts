@@ -1,14 +1,14 @@
-/** The shell's own back and forward list: every place with a sidebar that was visited. */
+/** The list behind the sidebar's Back and Forward buttons. */
 export interface SidebarHistory {
   readonly entries: readonly string[]
   readonly index: number
 }
 
-export const NO_HISTORY: SidebarHistory = { entries: [], index: -1 }
+export const EMPTY_HISTORY: SidebarHistory = { entries: [], index: -1 }
 
 /**
- * The history after the page went to a location. A navigation that replaced the place before it
- * takes over its entry, so that Back leads past both.
+ * Returns the history after a navigation. A replacing navigation overwrites the current entry, so
+ * Back skips the replaced location.
  */
 export function visitLocation(
   history: SidebarHistory,
@@ -19,11 +19,11 @@ export function visitLocation(
   if (index < 0) return { entries: [location], index: 0 }
   if (entries[index] === location) return history
   if (replaced) {
-    // Coming back to the neighbour leaves one entry of the two, or Back would lead nowhere.
+    // Merges with an identical previous entry; otherwise Back would appear to do nothing.
     const start = entries[index - 1] === location ? index - 1 : index
     return { entries: entries.toSpliced(start, index - start + 1, location), index: start }
   }
-  const known = entries.lastIndexOf(location)
-  if (known >= 0) return { entries, index: known }
+  const existingIndex = entries.lastIndexOf(location)
+  if (existingIndex >= 0) return { entries, index: existingIndex }
   return { entries: [...entries.slice(0, index + 1), location], index: index + 1 }
 }

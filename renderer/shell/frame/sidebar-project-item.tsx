@@ -1,39 +1,39 @@
 import { Check, Folder, FolderOpen, Layers2, Pencil } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
 import { Link } from 'react-router'
-import { TextField } from '../../ui/field'
+import { layerProjectPath, projectPath } from '../../api/page-paths'
+import type { Project } from '../../api/records/project'
 import { Icon } from '../../ui/icon'
 import { IconButton } from '../../ui/icon-button'
-import { WaitingDot } from '../../ui/marks'
 import { onSingleClick } from '../../ui/on-single-click'
-import type { Project } from '../../workspace/records/project'
-import { layerProjectPath, projectPath } from './page-paths'
-import { projectStatusLabel, relativeTimeLabel, waitsForUser } from './project-labels'
-import { useRenameProject } from './rename-project'
+import { TextField } from '../../ui/text-field'
+import { WaitingDot } from '../../ui/waiting-dot'
+import { isWaitingForUser, projectStatusLabel, relativeTimeLabel } from './project-labels'
+import { useRenameProject } from './use-rename-project'
 
 const PROJECT_NAME_MAX_LENGTH = 32
 
 interface SidebarProjectItemProps {
   project: Project
   current: boolean
-  onFailure: (error: unknown) => void
+  onError: (error: unknown) => void
 }
 
-export function SidebarProjectItem({ project, current, onFailure }: SidebarProjectItemProps) {
+export function SidebarProjectItem({ project, current, onError }: SidebarProjectItemProps) {
   const [draft, setDraft] = useState<string>()
-  const rename = useRenameProject(project.id, onFailure)
+  const rename = useRenameProject(project.id, onError)
   const name = project.name || project.brief_summary || ''
   const editing = draft !== undefined
 
   function startEditing() {
-    // A summary may be longer than a name.
+    // The brief summary can exceed the name's length limit.
     setDraft(project.name || name.slice(0, PROJECT_NAME_MAX_LENGTH))
   }
 
   function commit() {
     const newName = draft?.trim()
     if (rename.isPending) return
-    if (!newName) return onFailure(new Error('项目名称不能为空。'))
+    if (!newName) return onError(new Error('项目名称不能为空。'))
     if (newName === project.name) return setDraft(undefined)
     rename.mutate(newName, { onSuccess: () => setDraft(undefined) })
   }
@@ -69,7 +69,7 @@ export function SidebarProjectItem({ project, current, onFailure }: SidebarProje
         iconSize="small"
         label={editing ? '保存项目名称' : '编辑项目名称'}
         busy={rename.isPending}
-        // The caret stays in the field.
+        // Keeps the focus in the field.
         onMouseDown={(event) => editing && event.preventDefault()}
         onClick={onSingleClick(editing ? commit : startEditing)}
       />
@@ -91,7 +91,7 @@ function ProjectLink(props: { project: Project; name: string; current: boolean }
       <span className="sidebar-project-name">{name || '未命名项目'}</span>
       {timeLabel && <time dateTime={time}>{timeLabel}</time>}
       <span className="sidebar-project-status">
-        {waitsForUser(project.status) && <WaitingDot />}
+        {isWaitingForUser(project.status) && <WaitingDot />}
         {projectStatusLabel(project.status)}
       </span>
     </Link>

@@ -1,14 +1,14 @@
 import { useLocation } from 'react-router'
-import { useCurrentUser } from '../queries/current-user'
+import { useCurrentUser } from '../../api/queries/current-user'
+import { uniqueProjects, useProjectList } from '../../api/queries/project-list'
 import { currentProjectId } from './current-project-id'
-import { listedOnce, useProjectList } from './project-list'
 import { SidebarProjectItem } from './sidebar-project-item'
 
-export function SidebarProjects({ onFailure }: { onFailure: (error: unknown) => void }) {
+export function SidebarProjects({ onError }: { onError: (error: unknown) => void }) {
   const user = useCurrentUser()
   const list = useProjectList(Boolean(user.data))
   const location = useLocation()
-  const projects = listedOnce(list.data)
+  const projects = uniqueProjects(list.data)
   const currentId = currentProjectId(location, projects)
 
   return (
@@ -21,7 +21,7 @@ export function SidebarProjects({ onFailure }: { onFailure: (error: unknown) => 
             key={project.id}
             project={project}
             current={project.id === currentId}
-            onFailure={onFailure}
+            onError={onError}
           />
         ))}
       </ul>

@@ -23,7 +23,7 @@ interface ToastAction {
   onClick: () => void
 }
 
-/** The notice that a page shows at the moment. */
+/** The toast that a page currently shows. */
 export interface InlineToastInput {
   kind: ToastTone
   message: string
@@ -79,7 +79,7 @@ export function Toast({ tone, message, onClose, action }: ToastProps) {
   )
 }
 
-/** A page's own notice. Errors stay until closed, others leave by themselves. */
+/** A toast controlled by its page. Errors stay until closed; others close automatically. */
 export function InlineToast({
   toast,
   onClose,
@@ -117,10 +117,10 @@ export function ToastProvider({ children }: { children: ReactNode }) {
   const pushToast = useCallback<PushToast>((message, tone = 'info', action) => {
     lastId.current += 1
     const entry = { id: lastId.current, tone, message, action }
-    setEntries((shown) => [...shown, entry])
+    setEntries((current) => [...current, entry])
   }, [])
   const [context] = useState({ pushToast })
-  const close = (id: number) => setEntries((shown) => shown.filter((entry) => entry.id !== id))
+  const close = (id: number) => setEntries((current) => current.filter((entry) => entry.id !== id))
 
   return (
     <ToastContext value={context}>
@@ -140,21 +140,25 @@ function PushedToast({ entry, onClose }: { entry: ToastEntry; onClose: () => voi
   return <Toast tone={tone} message={message} action={action} onClose={onClose} />
 }
 
-function useAutoClose(notice: object | null | undefined, stays: boolean, onClose: () => void) {
+function useAutoClose(
+  toast: object | null | undefined,
+  isPersistent: boolean,
+  onClose: () => void,
+) {
   const close = useEffectEvent(onClose)
   useEffect(() => {
-    if (!notice || stays) return
+    if (!toast || isPersistent) return
     const timer = setTimeout(close, AUTO_CLOSE_MS)
     return () => clearTimeout(timer)
-  }, [notice, stays])
+  }, [toast, isPersistent])
 }
 
-// All stacks share one place of the window, so that two notices never cover each other.
+// All stacks share one container, so toasts never overlap.
 function ToastStack({ children }: { children: ReactNode }) {
   return createPortal(
     <section className="ov-toasts" aria-label="通知" aria-live="polite">
       {children}
     </section>,
-    document.getElementById('notices') ?? document.body,
+    document.getElementById('toasts') ?? document.body,
   )
 }

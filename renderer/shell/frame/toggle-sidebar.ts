@@ -1,6 +1,6 @@
 const TOGGLE_EVENT = 'orvanta:toggle-sidebar'
 
-/** Hides or shows the sidebar of the page; every part of a page may ask for it. */
+/** Toggles the sidebar from anywhere in the page. */
 export function toggleSidebar(): void {
   document.dispatchEvent(new Event(TOGGLE_EVENT))
 }

@@ -1,9 +1,9 @@
 import { Download } from 'lucide-react'
 import { Button } from '../../ui/button'
 import { Dialog } from '../../ui/dialog'
-import { MessageLine } from '../../ui/marks'
+import { InlineAlert } from '../../ui/inline-alert'
 import { Tooltip } from '../../ui/tooltip'
-import { type ClientUpdate, updateButtonLabel } from './client-update'
+import { type ClientUpdate, updateButtonLabel } from './use-client-update'
 import './update-prompt.css'
 
 export function UpdateButton({ update }: { update: ClientUpdate }) {
@@ -17,7 +17,7 @@ export function UpdateButton({ update }: { update: ClientUpdate }) {
   )
 }
 
-/** Covers the window while the service no longer accepts this version. */
+/** Blocks the window while the service no longer supports this version. */
 export function RequiredUpdate({ update }: { update: ClientUpdate }) {
   const { status, currentVersion, targetVersion, releaseNotes, errorMessage } = update.state
   const idleLabel = status === 'error' ? '重试更新' : '立即更新'
@@ -31,7 +31,7 @@ export function RequiredUpdate({ update }: { update: ClientUpdate }) {
             退出客户端
           </Button>
           <Button
-            kind="flame"
+            variant="primary"
             size="main"
             icon={Download}
             busy={update.busy}
@@ -47,9 +47,9 @@ export function RequiredUpdate({ update }: { update: ClientUpdate }) {
       </p>
       {releaseNotes && <p className="update-notes">{releaseNotes}</p>}
       {errorMessage && (
-        <MessageLine tone="bad" bare>
+        <InlineAlert tone="error" plain>
           {errorMessage}
-        </MessageLine>
+        </InlineAlert>
       )}
     </Dialog>
   )

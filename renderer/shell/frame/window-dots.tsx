@@ -1,6 +1,6 @@
 import './window.css'
 
-/** Three decorative marks in the place of the window buttons. */
+/** Decorative placeholders for the window buttons. */
 export function WindowDots() {
   return (
     <span className="window-dots" aria-hidden>

@@ -1,20 +1,32 @@
+import {
+  arrow,
+  autoUpdate,
+  flip,
+  type Middleware,
+  offset,
+  shift,
+  useFloating,
+} from '@floating-ui/react'
 import { X } from 'lucide-react'
 import {
   type CSSProperties,
-  type RefObject,
   useEffect,
   useEffectEvent,
   useId,
   useLayoutEffect,
   useRef,
-  useState,
 } from 'react'
 import { createPortal } from 'react-dom'
 import { Button } from '../../ui/button'
 import { IconButton } from '../../ui/icon-button'
-import { keepPlaced } from '../../ui/keep-placed'
 import './coachmark.css'
-import { type CoachmarkPlace, coachmarkWidth, placeCoachmark } from './place-coachmark'
+
+const GAP = 18
+const VIEWPORT_PADDING = 16
+const ARROW_PADDING = 16
+
+/** Exposes the target's bounds as `middlewareData.spotlight`. */
+const spotlight: Middleware = { name: 'spotlight', fn: ({ rects }) => ({ data: rects.reference }) }
 
 interface CoachmarkProps {
   target: HTMLElement
@@ -28,7 +40,7 @@ interface CoachmarkProps {
   onClose: () => void
 }
 
-/** One bubble of a guide, with a light on what it explains; the page stays usable around it. */
+/** One step of a guided tour, with a spotlight on its target. The page stays usable. */
 export function Coachmark({
   target,
   title,
@@ -40,33 +52,53 @@ export function Coachmark({
   onPrevious,
   onClose,
 }: CoachmarkProps) {
-  const bubble = useRef<HTMLDivElement>(null)
-  const place = useCoachmarkPlace(target, bubble)
+  const arrowRef = useRef<HTMLElement>(null)
+  const { elements, floatingStyles, middlewareData, placement, refs } = useFloating({
+    elements: { reference: target },
+    placement: 'right',
+    strategy: 'fixed',
+    middleware: [
+      offset(GAP),
+      flip({
+        fallbackPlacements: ['bottom-start', 'top-start'],
+        crossAxis: false,
+        padding: VIEWPORT_PADDING,
+      }),
+      shift({ crossAxis: true, padding: VIEWPORT_PADDING }),
+      arrow({ element: arrowRef, padding: ARROW_PADDING }),
+      spotlight,
+    ],
+    whileElementsMounted: autoUpdate,
+  })
+  const { x = 0, y = 0, width = 0, height = 0 } = middlewareData.spotlight ?? {}
+  const isVisible = width > 0 && height > 0
+  const arrowOffset = middlewareData.arrow?.x ?? middlewareData.arrow?.y
   const id = useId()
-  useFocusWhileOpen(bubble, place !== undefined)
+  useLayoutEffect(() => {
+    target.scrollIntoView({ block: 'center', inline: 'nearest' })
+  }, [target])
+  useFocusWhileOpen(isVisible ? elements.floating : null)
   useEscape(onClose)
 
   return createPortal(
     <>
-      {place && <div className="coachmark-light" style={lightAround(place.target)} />}
+      {isVisible && (
+        <div className="coachmark-spotlight" style={{ left: x, top: y, width, height }} />
+      )}
       <div
-        ref={bubble}
+        ref={refs.setFloating}
         className="coachmark"
         role="dialog"
         aria-labelledby={`${id}-title`}
         aria-describedby={`${id}-text`}
         tabIndex={-1}
-        data-side={place?.side}
-        style={{
-          left: place?.x,
-          top: place?.y,
-          width: coachmarkWidth(windowSize()),
-          visibility: place ? undefined : 'hidden',
-        }}
+        data-side={placement.split('-')[0]}
+        style={{ ...floatingStyles, visibility: isVisible ? undefined : 'hidden' }}
       >
         <i
+          ref={arrowRef}
           className="coachmark-arrow"
-          style={{ '--along': `${place?.arrow}px` } as CSSProperties}
+          style={{ '--offset': `${arrowOffset}px` } as CSSProperties}
         />
         <header>
           操作引导 {step} / {total}
@@ -75,7 +107,7 @@ export function Coachmark({
         <h2 id={`${id}-title`}>{title}</h2>
         <p id={`${id}-text`}>{description}</p>
         <footer>
-          <Button kind="plain" onClick={onPrevious ?? onClose}>
+          <Button variant="plain" onClick={onPrevious ?? onClose}>
             {onPrevious ? '上一步' : '跳过引导'}
           </Button>
           <Button onClick={onNext}>{actionLabel}</Button>
@@ -86,57 +118,27 @@ export function Coachmark({
   )
 }
 
-type MeasuredPlace = CoachmarkPlace & { target: DOMRect }
-
-/** Nothing while the target is not to be seen. */
-function useCoachmarkPlace(
-  target: HTMLElement,
-  bubble: RefObject<HTMLElement | null>,
-): MeasuredPlace | undefined {
-  const [place, setPlace] = useState<MeasuredPlace>()
-  useLayoutEffect(() => {
-    const element = bubble.current!
-    const measure = () => {
-      const box = target.getBoundingClientRect()
-      const size = { width: element.offsetWidth, height: element.offsetHeight }
-      const isSeen = box.width > 0 && box.height > 0
-      setPlace(isSeen ? { ...placeCoachmark(box, size, windowSize()), target: box } : undefined)
-    }
-    target.scrollIntoView({ block: 'center', inline: 'nearest' })
-    return keepPlaced(measure, element, target)
-  }, [target, bubble])
-  return place
-}
-
-function useFocusWhileOpen(bubble: RefObject<HTMLElement | null>, isPlaced: boolean): void {
+function useFocusWhileOpen(bubble: HTMLElement | null): void {
   useEffect(() => {
-    if (isPlaced) bubble.current?.focus({ preventScroll: true })
-  }, [bubble, isPlaced])
+    bubble?.focus({ preventScroll: true })
+  }, [bubble])
   useLayoutEffect(() => {
-    const before = document.activeElement as HTMLElement | null
-    return () => before?.focus()
+    const previouslyFocused = document.activeElement as HTMLElement | null
+    return () => previouslyFocused?.focus()
   }, [])
 }
 
 function useEscape(onEscape: () => void): void {
-  const leave = useEffectEvent(onEscape)
+  const handleEscape = useEffectEvent(onEscape)
   useEffect(() => {
     function onKeyDown(event: KeyboardEvent) {
       if (event.key !== 'Escape' || event.isComposing) return
-      // The editor behind the guide must not take this key for its own.
+      // Keeps the editor behind the guide from handling the same Escape.
       event.stopPropagation()
       event.preventDefault()
-      leave()
+      handleEscape()
     }
     document.addEventListener('keydown', onKeyDown, true)
     return () => document.removeEventListener('keydown', onKeyDown, true)
   }, [])
-}
-
-function lightAround({ left, top, width, height }: DOMRect) {
-  return { left, top, width, height }
-}
-
-function windowSize() {
-  return { width: window.innerWidth, height: window.innerHeight }
 }

@@ -2,50 +2,56 @@ import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { ImagePlus, Upload } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { Navigate, useNavigate, useParams } from 'react-router'
+import { apiPost } from '../../api/client/api-verbs'
+import { errorMessageText } from '../../api/client/error-message-text'
+import { parseResponse } from '../../api/client/parse-response'
+import { layerDocumentPath } from '../../api/page-paths'
+import { PROJECT_LIST_KEY } from '../../api/queries/project-list'
+import { fetchProject } from '../../api/workspace-api'
+import { CreatedLayerDocumentSchema } from '../../layer-host/layer-documents'
+import { uploadLayerImage } from '../../layer-host/upload-layer-image'
 import { Button } from '../../ui/button'
 import { Icon } from '../../ui/icon'
-import { MessageLine } from '../../ui/marks'
-import { PageFailure, PageLoading } from '../../ui/page-state'
-import type { Project } from '../../workspace/records/project'
-import { apiGet, apiPost } from '../desktop-client/api-verbs'
-import { errorMessageText } from '../desktop-client/error-message-text'
-import { layerDocumentPath } from '../frame/page-paths'
-import { PROJECT_LIST_KEY } from '../frame/project-list'
-import type { LayerDocumentAnswer } from '../layer-host/layer-documents'
-import { uploadLayerImage } from '../layer-host/upload-layer-image'
+import { InlineAlert } from '../../ui/inline-alert'
+import { PageError, PageLoading } from '../../ui/page-state'
 import './desktop-layer-blank-project.css'
 
-/** Takes the first picture of a project for layer work; one that has a picture opens it. */
+/** Asks for the first image of a layer project, or redirects to its document if it has one. */
 export function DesktopLayerBlankProject() {
   const { projectId = '' } = useParams()
-  const { data, error, isFetching, refetch } = useQuery({
+  const {
+    data: project,
+    error,
+    isFetching,
+    refetch,
+  } = useQuery({
     queryKey: ['desktop-layer-project', projectId],
-    queryFn: () => apiGet<{ project: Project }>(`/api/projects/${encodeURIComponent(projectId)}`),
+    queryFn: () => fetchProject(projectId),
   })
   if (isFetching) return <PageLoading text="正在创建图层编辑项目…" />
-  if (error || !data?.project) {
+  if (error || !project) {
     return (
-      <PageFailure text={errorMessageText(error, '图层编辑项目不存在。')}>
+      <PageError text={errorMessageText(error, '图层编辑项目不存在。')}>
         <Button onClick={() => refetch()}>重试</Button>
-      </PageFailure>
+      </PageError>
     )
   }
-  const documentId = data.project.layer_document_id
+  const documentId = project.layer_document_id
   if (documentId) return <Navigate to={layerDocumentPath(documentId)} replace />
-  return <FirstPicture key={projectId} projectId={projectId} />
+  return <FirstImageUpload key={projectId} projectId={projectId} />
 }
 
-function FirstPicture({ projectId }: { projectId: string }) {
-  const chooser = useRef<HTMLInputElement>(null)
+function FirstImageUpload({ projectId }: { projectId: string }) {
+  const fileInput = useRef<HTMLInputElement>(null)
   const navigate = useNavigate()
-  const { mutate, isPending, error } = useFirstPicture(projectId)
+  const { mutate, isPending, error } = useUploadFirstImage(projectId)
   const upload = (file: File) =>
     mutate(file, {
-      // Here it runs only while the page is still shown.
+      // A callback passed to `mutate` is skipped once the page has unmounted.
       onSuccess: ({ document }) => void navigate(layerDocumentPath(document.id), { replace: true }),
     })
   return (
-    <section className="layer-first-picture" aria-label="图层编辑">
+    <section className="layer-first-image" aria-label="图层编辑">
       <div className="ov-crop-marks">
         <Icon of={ImagePlus} />
         <h1>上传图片开始图层编辑</h1>
@@ -53,22 +59,22 @@ function FirstPicture({ projectId }: { projectId: string }) {
           支持 PNG、JPEG、WebP。上传完成后将自动建立原图画布，后续操作与已有图片进入图层编辑一致。
         </p>
         <Button
-          kind="flame"
+          variant="primary"
           size="main"
           icon={Upload}
           busy={isPending}
-          onClick={() => chooser.current?.click()}
+          onClick={() => fileInput.current?.click()}
         >
           {isPending ? '正在上传...' : '上传图片'}
         </Button>
         {error && (
-          <MessageLine tone="bad" bare>
+          <InlineAlert tone="error" plain>
             {errorMessageText(error, '图片上传失败。')}
-          </MessageLine>
+          </InlineAlert>
         )}
       </div>
       <input
-        ref={chooser}
+        ref={fileInput}
         type="file"
         hidden
         accept="image/png,image/jpeg,image/webp"
@@ -76,7 +82,7 @@ function FirstPicture({ projectId }: { projectId: string }) {
         onChange={({ target }) => {
           const file = target.files?.[0]
           if (file) upload(file)
-          // Choosing the same file again is another try.
+          // Lets the same file fire `change` again, for a retry.
           target.value = ''
         }}
       />
@@ -84,17 +90,19 @@ function FirstPicture({ projectId }: { projectId: string }) {
   )
 }
 
-function useFirstPicture(projectId: string) {
-  const queries = useQueryClient()
-  const [key] = useState(() => `desktop-layer-initialize:${crypto.randomUUID()}`)
+function useUploadFirstImage(projectId: string) {
+  const queryClient = useQueryClient()
+  const [idempotencyKey] = useState(() => `desktop-layer-initialize:${crypto.randomUUID()}`)
   return useMutation({
     async mutationFn(file: File) {
       const { asset } = await uploadLayerImage(file, { assetType: 'reference_image', projectId })
       const body = { source: { kind: 'asset', id: asset.id } }
-      return apiPost<LayerDocumentAnswer>('/api/v2/layer-documents', body, {
-        'Idempotency-Key': key,
-      })
+      const headers = { 'Idempotency-Key': idempotencyKey }
+      return parseResponse(
+        CreatedLayerDocumentSchema,
+        await apiPost('/api/v2/layer-documents', body, headers),
+      )
     },
-    onSuccess: () => void queries.invalidateQueries({ queryKey: PROJECT_LIST_KEY }),
+    onSuccess: () => void queryClient.invalidateQueries({ queryKey: PROJECT_LIST_KEY }),
   })
 }

@@ -1,64 +1,65 @@
-import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
 import { useParams } from 'react-router'
+import { errorMessageText } from '../../api/client/error-message-text'
+import { useDesktopEnvironment } from '../../api/queries/desktop-environment'
+import { createDesktopLayerHost } from '../../layer-host/desktop-layer-host'
+import { getLayerHost, setLayerHost } from '../../layer-host/layer-host'
 import { Button } from '../../ui/button'
-import { PageFailure } from '../../ui/page-state'
-import { errorMessageText } from '../desktop-client/error-message-text'
+import { PageError } from '../../ui/page-state'
 import { ToastProvider } from '../frame/toast'
-import { desktopLayerHost } from '../layer-host/desktop-layer-host'
-import { getLayerHost, setLayerHost } from '../layer-host/layer-host'
-import { useDesktopEnvironment } from '../queries/desktop-environment'
-import { lastSaveDone } from './last-save'
+import { useFinalSaves } from './final-saves'
 import { LayerEditorDocumentPage } from './layer-editor-document-page'
 import { LayerLoadingShell } from './layer-loading-shell'
 import { LayerSourceOpeningRoute } from './layer-source-opening-route'
-import { useNarrowScreen } from './narrow-screen'
 import { loadLayerEditorModule } from './start-layer-editor'
+import { useNarrowScreen } from './use-narrow-screen'
 
-/** Gives the layer editor its host and shows a document, or opens a picture first. */
+/** Installs the layer host, then renders the editor route. */
 export function DesktopLayerEditorPage() {
-  const { documentId = '' } = useParams()
   const { isInstalled, error, refetch } = useInstalledLayerHost()
   const isNarrow = useNarrowScreen()
   useEffect(() => {
-    // Early, beside the document; a failure shows when the editor starts.
+    // Preloads the editor while the document loads; a failure is reported when it starts.
     if (!isNarrow) loadLayerEditorModule().catch(() => {})
   }, [isNarrow])
 
   if (error) {
     return (
-      <PageFailure text={errorMessageText(error, '桌面编辑器初始化失败。 ')}>
+      <PageError text={errorMessageText(error, '桌面编辑器初始化失败。 ')}>
         <Button onClick={() => refetch()}>重试</Button>
-      </PageFailure>
+      </PageError>
     )
   }
   if (!isInstalled) return <LayerLoadingShell stage="正在初始化桌面图层编辑器…" />
   return (
     <ToastProvider>
-      {documentId === 'open' ? (
-        <LayerSourceOpeningRoute />
-      ) : (
-        <LayerEditorDocumentPage key={documentId} documentId={documentId} />
-      )}
+      <LayerEditorRoute />
     </ToastProvider>
   )
 }
 
+/** The document id "open" stands for an image that has yet to be resolved to its document. */
+function LayerEditorRoute() {
+  const { documentId = '' } = useParams()
+  if (documentId === 'open') return <LayerSourceOpeningRoute />
+  return <LayerEditorDocumentPage key={documentId} documentId={documentId} />
+}
+
 function useInstalledLayerHost() {
-  const queries = useQueryClient()
+  const finalSaves = useFinalSaves()
   const { data: environment, error, refetch } = useDesktopEnvironment()
   const [isInstalled, setInstalled] = useState(false)
   useEffect(() => {
     if (!environment) return
-    const host = desktopLayerHost(environment)
+    const host = createDesktopLayerHost(environment)
     setLayerHost(host)
     setInstalled(true)
     return () => {
-      // The editor's last save still goes through it.
-      void lastSaveDone(queries).then(() => {
+      // The editor's final save still needs the host.
+      void finalSaves.settled().then(() => {
         if (getLayerHost() === host) setLayerHost(null)
       })
     }
-  }, [environment, queries])
+  }, [environment, finalSaves])
   return { isInstalled, error, refetch }
 }

@@ -1,32 +1,39 @@
 import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
-import { getLayerDocument, type LayerDocumentAnswer } from '../layer-host/layer-documents'
-import { lastSaveDone } from './last-save'
+import { getLayerDocument, type LayerDocumentResponse } from '../../layer-host/layer-documents'
+import { useFinalSaves } from './final-saves'
 
-const FRESH_MS = 10_000
+const STALE_TIME_MS = 10_000
 
 const layerDocumentKey = (documentId: string) => ['layer-document', documentId]
 
-/** The document as the service has it; one that was opened a moment ago is not read again. */
+/** Fetches the document, unless `openLayerSource` has just cached it. */
 export function useLayerDocument(documentId: string) {
-  const queries = useQueryClient()
+  const queryClient = useQueryClient()
+  const finalSaves = useFinalSaves()
   const query = useQuery({
     queryKey: layerDocumentKey(documentId),
     queryFn: async () => {
-      await lastSaveDone(queries)
+      await finalSaves.settled()
       return getLayerDocument(documentId)
     },
-    staleTime: FRESH_MS,
+    staleTime: STALE_TIME_MS,
   })
   const { isFetching } = query
   useEffect(() => {
     if (isFetching) return
-    // An editor saves what it changes by itself: whoever shows the document next must read it again.
-    void queries.invalidateQueries({ queryKey: layerDocumentKey(documentId), refetchType: 'none' })
-  }, [queries, documentId, isFetching])
+    // The editor saves without updating the cache, so the next mount must refetch.
+    void queryClient.invalidateQueries({
+      queryKey: layerDocumentKey(documentId),
+      refetchType: 'none',
+    })
+  }, [queryClient, documentId, isFetching])
   return query
 }
 
-export function storeLayerDocument(queries: QueryClient, answer: LayerDocumentAnswer): void {
-  queries.setQueryData(layerDocumentKey(answer.document.id), answer)
+export function storeLayerDocument(
+  queryClient: QueryClient,
+  response: LayerDocumentResponse,
+): void {
+  queryClient.setQueryData(layerDocumentKey(response.document.id), response)
 }

@@ -1,18 +1,18 @@
 import { useState } from 'react'
-import { errorMessageText } from '../desktop-client/error-message-text'
-import { useCurrentUser } from '../queries/current-user'
+import { errorMessageText } from '../../api/client/error-message-text'
+import { useCurrentUser } from '../../api/queries/current-user'
 import { useLayerDocument } from './layer-document-query'
 import { LayerEditorView } from './layer-editor-view'
 import { LayerLoadingShell } from './layer-loading-shell'
 import { NarrowLayerDocument } from './narrow-layer-document'
-import { useNarrowScreen } from './narrow-screen'
+import { useNarrowScreen } from './use-narrow-screen'
 
 export function LayerEditorDocumentPage({ documentId }: { documentId: string }) {
   const isNarrow = useNarrowScreen()
   const userId = useCurrentUser().data?.id
   const [attempt, setAttempt] = useState(0)
   return (
-    // Mounted anew, it shows what the service has by then, with all that an editor before has saved.
+    // Remounting refetches the document, including whatever the previous editor saved.
     <DocumentPage
       key={`${attempt} ${isNarrow} ${userId}`}
       documentId={documentId}
@@ -31,7 +31,7 @@ interface DocumentPageProps {
 function DocumentPage({ documentId, isNarrow, onRetry }: DocumentPageProps) {
   const { data, error, isFetching } = useLayerDocument(documentId)
   if (isFetching) return <LayerLoadingShell stage="正在载入图层文档…" />
-  if (error || !data?.document) {
+  if (error || !data) {
     return (
       <LayerLoadingShell error={errorMessageText(error, '图层文档不存在。')} onRetry={onRetry} />
     )

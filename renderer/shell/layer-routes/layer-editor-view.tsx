@@ -1,23 +1,22 @@
-import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
-import type { LayerDocument } from '../../../contract/layer-editor'
+import type { LayerDocument } from '../../../contract/layer-document'
+import { projectPath } from '../../api/page-paths'
+import { useCurrentUser } from '../../api/queries/current-user'
+import { avatarImageUrl } from '../../images/image-url'
+import { resolveLayerAssetUrl } from '../../layer-host/layer-assets'
 import { Button } from '../../ui/button'
-import { MessageLine } from '../../ui/marks'
-import { projectPath } from '../frame/page-paths'
+import { InlineAlert } from '../../ui/inline-alert'
 import { useToast } from '../frame/toast'
-import { resolveLayerAssetUrl } from '../layer-host/layer-assets'
-import { avatarImageUrl } from '../pictures/picture-url'
-import { useCurrentUser } from '../queries/current-user'
-import { keepLastSave } from './last-save'
+import { useFinalSaves } from './final-saves'
 import './layer-editor-view.css'
 import { LayerLoadingShell } from './layer-loading-shell'
 import { ReviewControlsGuide } from './review-controls-guide'
 import { startLayerEditor } from './start-layer-editor'
 
-const STAYS_AFTER_MS = 1000
+const RESTART_DELAY_MS = 1000
 
-/** Runs the editor as long as it is mounted. */
+/** Runs the editor while mounted. */
 export function LayerEditorView({
   document,
   onRetry,
@@ -26,7 +25,7 @@ export function LayerEditorView({
   onRetry: () => void
 }) {
   const host = useRef<HTMLDivElement>(null)
-  const queries = useQueryClient()
+  const finalSaves = useFinalSaves()
   const navigate = useNavigate()
   const { pushToast } = useToast()
   const { data: user } = useCurrentUser()
@@ -48,26 +47,27 @@ export function LayerEditorView({
       onNotify: pushToast,
     })
   })
-  const startAnew = useEffectEvent(onRetry)
+  const restart = useEffectEvent(onRetry)
   useEffect(() => {
-    const endEditor = start(host.current!)
-    let staying: ReturnType<typeof setTimeout> | undefined
-    const end = (closing?: BeforeUnloadEvent) => {
-      const save = endEditor()
-      if (save) keepLastSave(queries, save, closing)
+    const disposeEditor = start(host.current!)
+    let restartTimer: ReturnType<typeof setTimeout> | undefined
+    const dispose = (unloadEvent?: BeforeUnloadEvent) => {
+      const save = disposeEditor()
+      if (save) finalSaves.track(save, unloadEvent)
     }
     const onBeforeUnload = (event: BeforeUnloadEvent) => {
-      end(event)
-      // The page may stay for its save or be refused its way, or the browser brings it back later.
-      staying = setTimeout(startAnew, STAYS_AFTER_MS)
+      dispose(event)
+      // The page can outlive `beforeunload`: the close is postponed for the save, the navigation is
+      // blocked, or the page returns from the back/forward cache.
+      restartTimer = setTimeout(restart, RESTART_DELAY_MS)
     }
     window.addEventListener('beforeunload', onBeforeUnload)
     return () => {
       window.removeEventListener('beforeunload', onBeforeUnload)
-      clearTimeout(staying)
-      end()
+      clearTimeout(restartTimer)
+      dispose()
     }
-  }, [queries])
+  }, [finalSaves])
 
   return (
     <>
@@ -82,12 +82,12 @@ export function LayerEditorView({
       )}
       {isReady && error && (
         <div className="layer-editor-alert">
-          <MessageLine tone="bad">
+          <InlineAlert tone="error">
             {error}
             <Button size="compact" onClick={onRetry}>
               重试
             </Button>
-          </MessageLine>
+          </InlineAlert>
         </div>
       )}
       {user && <ReviewControlsGuide host={host} userId={user.id} />}

@@ -1,9 +1,9 @@
 import { useLocation } from 'react-router'
+import { useDesktopEnvironment } from '../../api/queries/desktop-environment'
+import { resolveMediaUrl } from '../../images/media-url'
 import { Button } from '../../ui/button'
-import { PageFailure } from '../../ui/page-state'
+import { PageError } from '../../ui/page-state'
 import { Spinner } from '../../ui/spinner'
-import { resolveMediaUrl } from '../pictures/media-url'
-import { useDesktopEnvironment } from '../queries/desktop-environment'
 import './layer-loading-shell.css'
 
 interface LayerLoadingShellProps {
@@ -13,7 +13,7 @@ interface LayerLoadingShellProps {
   previewUrl?: string
 }
 
-/** The editor's outline around the picture that is being opened. */
+/** A skeleton of the editor around a preview of the image being opened. */
 export function LayerLoadingShell({
   stage = '正在加载编辑器…',
   error,
@@ -38,12 +38,12 @@ export function LayerLoadingShell({
         {preview && <img src={preview} alt="待编辑原图" />}
         {error ? (
           <div className="layer-loading-state">
-            <PageFailure text={error}>
+            <PageError text={error}>
               <Button onClick={onRetry}>重试</Button>
-            </PageFailure>
+            </PageError>
           </div>
         ) : (
-          <div className="layer-loading-state ov-late" role="status">
+          <div className="layer-loading-state ov-delayed" role="status">
             <Spinner size="small" />
             {stage}
           </div>

@@ -1,14 +1,16 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { Navigate, useLocation, useSearchParams } from 'react-router'
-import { errorMessageText } from '../desktop-client/error-message-text'
-import { layerDocumentPath } from '../frame/page-paths'
+import { errorMessageText } from '../../api/client/error-message-text'
+import { layerDocumentPath } from '../../api/page-paths'
+import { useFinalSaves } from './final-saves'
 import { LayerLoadingShell } from './layer-loading-shell'
 import { openLayerSource } from './open-layer-source'
 
-/** Leads from a picture to its layer document. */
+/** Resolves an image to its layer document and redirects to it. */
 export function LayerSourceOpeningRoute() {
-  const queries = useQueryClient()
+  const queryClient = useQueryClient()
+  const finalSaves = useFinalSaves()
   const [query] = useSearchParams()
   const { state } = useLocation()
   const [stage, setStage] = useState('正在准备图层文档…')
@@ -19,8 +21,12 @@ export function LayerSourceOpeningRoute() {
     refetch,
   } = useQuery({
     queryKey: ['layer-source-opening', query.toString()],
-    queryFn: () => openLayerSource(queries, query, { onStage: setStage, onPreview: setPreview }),
-    // One address stands for one opening: coming back to it makes no second document.
+    queryFn: () =>
+      openLayerSource({ queryClient, finalSaves }, query, {
+        onStage: setStage,
+        onPreview: setPreview,
+      }),
+    // Cached forever, so that returning to this URL creates no second document.
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: Number.POSITIVE_INFINITY,
     retry: false,

@@ -1,24 +1,24 @@
 import { Download } from 'lucide-react'
 import { useNavigate } from 'react-router'
-import type { LayerDocument, LayerExport } from '../../../contract/layer-editor'
+import type { LayerDocument, LayerExportRecord } from '../../../contract/layer-document'
+import { errorMessageText } from '../../api/client/error-message-text'
+import { downloadLayerAsset, resolveLayerAssetUrl } from '../../layer-host/layer-assets'
 import { Button } from '../../ui/button'
-import { errorMessageText } from '../desktop-client/error-message-text'
 import { useToast } from '../frame/toast'
-import { downloadLayerAsset, resolveLayerAssetUrl } from '../layer-host/layer-assets'
 import './narrow-layer-document.css'
 
-/** What a window without room for the editor shows of a document. */
+/** The read-only view for windows too narrow for the editor. */
 export function NarrowLayerDocument({ document }: { document: LayerDocument }) {
   const navigate = useNavigate()
   const { pushToast } = useToast()
-  const save = ({ id, format, download_url }: LayerExport) =>
+  const save = ({ id, format, download_url }: LayerExportRecord) =>
     downloadLayerAsset(download_url, `orvanta-layer-${id}.${format}`).catch((error) =>
       pushToast(errorMessageText(error), 'error'),
     )
   return (
     <section className="narrow-layer-document">
       <header>
-        <Button kind="plain" onClick={() => navigate(-1)}>
+        <Button variant="plain" onClick={() => navigate(-1)}>
           ← 返回
         </Button>
         <strong>图层编辑</strong>

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react'
 import { Coachmark } from './coachmark'
-import { isFirstGuidance } from './guidance-memory'
+import { markGuideSeen } from './seen-guides'
 
 const STEPS = [
   {
@@ -16,12 +16,12 @@ const STEPS = [
 ]
 
 interface ReviewControlsGuideProps {
-  /** The element that the editor runs in. */
+  /** The element that the editor is mounted in. */
   host: RefObject<HTMLElement | null>
   userId: string
 }
 
-/** Explains, once to each user, the editor's filters for recognised texts as soon as they are there. */
+/** Explains the editor's review filters when they first appear, once per user. */
 export function ReviewControlsGuide({ host, userId }: ReviewControlsGuideProps) {
   const [filters, setFilters] = useState<HTMLElement[]>([])
   const [step, setStep] = useState<number>()
@@ -30,21 +30,23 @@ export function ReviewControlsGuide({ host, userId }: ReviewControlsGuideProps) 
   useEffect(() => {
     const element = host.current!
     const check = () => {
-      const found = reviewFilters(element)
-      setFilters((before) => (found.every((filter, i) => filter === before[i]) ? before : found))
+      const found = findReviewFilters(element)
+      setFilters((previous) =>
+        found.every((filter, i) => filter === previous[i]) ? previous : found,
+      )
       if (found.length === 0) setStep(undefined)
-      else if (isFirstGuidance(userId, 'layer-review-controls:v1')) setStep(0)
+      else if (markGuideSeen(userId, 'layer-review-controls:v1')) setStep(0)
     }
     check()
-    const changes = new MutationObserver(check)
-    changes.observe(element, {
+    const observer = new MutationObserver(check)
+    observer.observe(element, {
       subtree: true,
       childList: true,
       attributeFilter: ['data-ready', 'data-review-guide-ready', 'class', 'style'],
     })
     window.addEventListener('resize', check)
     return () => {
-      changes.disconnect()
+      observer.disconnect()
       window.removeEventListener('resize', check)
     }
   }, [host, userId])
@@ -66,8 +68,8 @@ export function ReviewControlsGuide({ host, userId }: ReviewControlsGuideProps) 
   )
 }
 
-/** The editor's two filters once it is ready for a review, else nothing. */
-function reviewFilters(host: HTMLElement): HTMLElement[] {
+/** The two filter controls, or none until the editor is ready for review. */
+function findReviewFilters(host: HTMLElement): HTMLElement[] {
   const isReady = host.querySelector('[data-ready="1"]') !== null
   const filters = host.querySelectorAll<HTMLElement>(
     '[data-review-guide-ready="true"] .layer-tree-review-filter',

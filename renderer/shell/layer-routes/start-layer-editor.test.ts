@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { mountLayerEditor } from '../../../layer-editor/mount-layer-editor'
-import { type LayerEditorStart, startLayerEditor } from './start-layer-editor'
+import { type LayerEditorStartOptions, startLayerEditor } from './start-layer-editor'
 
 vi.mock('../../../layer-editor/mount-layer-editor', () => ({ mountLayerEditor: vi.fn() }))
 
@@ -8,12 +8,15 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 function start() {
-  const reports = { onStage: vi.fn(), onReady: vi.fn(), onFailure: vi.fn() }
-  const end = startLayerEditor({} as HTMLElement, reports as Partial<LayerEditorStart> as never)
-  return { ...reports, end }
+  const listeners = { onStage: vi.fn(), onReady: vi.fn(), onFailure: vi.fn() }
+  const stop = startLayerEditor(
+    {} as HTMLElement,
+    listeners as Partial<LayerEditorStartOptions> as never,
+  )
+  return { ...listeners, stop }
 }
 
-test('an editor that arrives after its page was left is ended once and reports nothing', async () => {
+test('an editor that mounts after its page was left is disposed once and reports nothing', async () => {
   const dispose = vi.fn()
   let finish = (_: typeof dispose) => {}
   vi.mocked(mountLayerEditor).mockReturnValue(
@@ -21,16 +24,16 @@ test('an editor that arrives after its page was left is ended once and reports n
       finish = resolve
     }),
   )
-  const { end, onReady, onFailure } = start()
+  const { stop, onReady, onFailure } = start()
   await vi.waitFor(() => expect(mountLayerEditor).toHaveBeenCalled())
   const { signal, onReady: reportReady } = vi.mocked(mountLayerEditor).mock.lastCall![1]
 
-  end()
+  stop()
   expect(signal.aborted).toBe(true)
   finish(dispose)
   await vi.waitFor(() => expect(dispose).toHaveBeenCalled())
   reportReady()
-  end()
+  stop()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(dispose).toHaveBeenCalledTimes(1)
   expect(onReady).not.toHaveBeenCalled()
@@ -44,7 +47,7 @@ test.each([
     '编辑器加载超时，请重试或返回项目。',
   ],
   ['fails', () => Promise.reject(new Error('图片加载失败。')), '图片加载失败。'],
-])('an editor that %s says so, and nothing after it', async (_, mount, message) => {
+])('an editor that %s reports one failure', async (_, mount, message) => {
   vi.mocked(mountLayerEditor).mockImplementation(mount)
   const { onFailure } = start()
   await vi.advanceTimersByTimeAsync(120_000)

@@ -1,26 +1,26 @@
 import type { LayerEditorDisposer, LayerEditorMountOptions } from '../../../contract/layer-editor'
-import { errorMessageText } from '../desktop-client/error-message-text'
+import { errorMessageText } from '../../api/client/error-message-text'
 
-const READY_LIMIT_MS = 60_000
+const READY_TIMEOUT_MS = 60_000
 
-export interface LayerEditorStart extends Omit<LayerEditorMountOptions, 'signal'> {
+export interface LayerEditorStartOptions extends Omit<LayerEditorMountOptions, 'signal'> {
   onFailure: (message: string) => void
 }
 
-/** The editor is large and comes only when it is needed. */
+/** The editor is large, so it is loaded on demand. */
 export function loadLayerEditorModule() {
   return import('../../../layer-editor/mount-layer-editor')
 }
 
-/** Starts the editor in the element; the function given back ends it, however far it has come. */
+/** Loads and mounts the editor. The returned disposer works at any stage of loading. */
 export function startLayerEditor(
   element: HTMLElement,
-  { onFailure, onReady, onStage, ...options }: LayerEditorStart,
+  { onFailure, onReady, onStage, ...options }: LayerEditorStartOptions,
 ): LayerEditorDisposer {
-  const leaving = new AbortController()
-  const { signal } = leaving
+  const abortController = new AbortController()
+  const { signal } = abortController
   let dispose: LayerEditorDisposer | undefined
-  const timer = setTimeout(onFailure, READY_LIMIT_MS, '编辑器加载超时，请重试或返回项目。')
+  const timer = setTimeout(onFailure, READY_TIMEOUT_MS, '编辑器加载超时，请重试或返回项目。')
 
   async function mount(): Promise<void> {
     const { mountLayerEditor } = await loadLayerEditorModule()
@@ -47,9 +47,9 @@ export function startLayerEditor(
 
   return () => {
     clearTimeout(timer)
-    leaving.abort()
-    const end = dispose
+    abortController.abort()
+    const disposeOnce = dispose
     dispose = undefined
-    return end?.()
+    return disposeOnce?.()
   }
 }

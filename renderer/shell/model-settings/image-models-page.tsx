@@ -2,8 +2,8 @@ import { DesktopWindowFrame } from '../frame/desktop-window-frame'
 import { InlineToast } from '../frame/toast'
 import './image-models-page.css'
 import { ModelList } from './model-list'
-import { useModelSettings } from './model-settings'
 import { ProfileDetail } from './profile-detail'
+import { useModelSettings } from './use-model-settings'
 
 export function ImageModelsPage() {
   const settings = useModelSettings()
@@ -13,7 +13,7 @@ export function ImageModelsPage() {
         <ModelList settings={settings} />
         <ProfileDetail settings={settings} />
       </div>
-      <InlineToast toast={settings.notice} onClose={settings.closeNotice} />
+      <InlineToast toast={settings.toast} onClose={settings.closeToast} />
     </DesktopWindowFrame>
   )
 }

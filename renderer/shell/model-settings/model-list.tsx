@@ -2,7 +2,7 @@ import { Check, Cpu, Info, Plus } from 'lucide-react'
 import { Icon } from '../../ui/icon'
 import { Spinner } from '../../ui/spinner'
 import { Tooltip } from '../../ui/tooltip'
-import type { ModelSettings } from './model-settings'
+import type { ModelSettings } from './use-model-settings'
 
 const LOCAL_ONLY = '模型配置和调用只限于本机'
 

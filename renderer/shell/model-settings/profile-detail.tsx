@@ -1,9 +1,9 @@
 import { Check, CircleAlert, CircleCheck, PlugZap, Trash2 } from 'lucide-react'
 import { Button } from '../../ui/button'
-import { Switch } from '../../ui/choices'
 import { Icon } from '../../ui/icon'
-import type { ModelSettings } from './model-settings'
+import { Switch } from '../../ui/switch'
 import { ProfileFields } from './profile-fields'
+import type { ModelSettings } from './use-model-settings'
 
 export function ProfileDetail({ settings }: { settings: ModelSettings }) {
   const { selected, editing, result, save, enable, test, remove } = settings
@@ -33,12 +33,12 @@ export function ProfileDetail({ settings }: { settings: ModelSettings }) {
           <Button size="main" icon={PlugZap} onClick={() => test.mutate()}>
             检测连接
           </Button>
-          <Button kind="flame" size="main" type="submit" icon={Check} busy={save.isPending}>
+          <Button variant="primary" size="main" type="submit" icon={Check} busy={save.isPending}>
             保存配置
           </Button>
           {selected && (
             <Button
-              kind="danger"
+              variant="danger"
               size="main"
               icon={Trash2}
               disabled={remove.isPending}

@@ -1,15 +1,15 @@
 import { Eye, EyeOff, RefreshCw } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useId } from 'react'
 import { Button } from '../../ui/button'
-import { CheckBox } from '../../ui/choices'
-import { TextField } from '../../ui/field'
+import { Checkbox } from '../../ui/checkbox'
 import { IconButton } from '../../ui/icon-button'
 import { Spinner } from '../../ui/spinner'
-import type { ModelSettings } from './model-settings'
+import { TextField } from '../../ui/text-field'
+import type { ModelSettings } from './use-model-settings'
 
 export function ProfileFields({ settings }: { settings: ModelSettings }) {
   const { selected, editing, changeForm, fetchIds } = settings
-  const { form, keyShown } = editing
+  const { form, isKeyVisible } = editing
   return (
     <>
       <FieldRow
@@ -20,7 +20,7 @@ export function ProfileFields({ settings }: { settings: ModelSettings }) {
       <FieldRow
         label="API 密钥"
         hint="API Key 加密保存在本机，可用右侧小眼睛切换隐藏或明文显示。"
-        type={keyShown ? 'text' : 'password'}
+        type={isKeyVisible ? 'text' : 'password'}
         autoComplete="off"
         spellCheck={false}
         placeholder={(selected?.hasApiKey && selected.apiKeyPreview) || 'API 密钥'}
@@ -29,9 +29,9 @@ export function ProfileFields({ settings }: { settings: ModelSettings }) {
       >
         <IconButton
           size="control"
-          icon={keyShown ? EyeOff : Eye}
-          label={keyShown ? '隐藏 API 密钥' : '显示 API 密钥'}
-          onClick={settings.toggleKey}
+          icon={isKeyVisible ? EyeOff : Eye}
+          label={isKeyVisible ? '隐藏 API 密钥' : '显示 API 密钥'}
+          onClick={settings.toggleKeyVisibility}
         />
       </FieldRow>
       <FieldRow
@@ -42,7 +42,7 @@ export function ProfileFields({ settings }: { settings: ModelSettings }) {
         min={1}
         step={1}
         required
-        // An emptied field counts as 0 and stays empty.
+        // An empty field is stored as 0 and must still be shown empty.
         value={form.maxConcurrentRequests || ''}
         onChange={(event) => changeForm({ maxConcurrentRequests: Number(event.target.value) })}
       />
@@ -94,7 +94,7 @@ type FieldRowProps = ComponentProps<typeof TextField> & {
   below?: ReactNode
 }
 
-/** Its children stand beside the field. */
+/** `children` are rendered next to the field. */
 function FieldRow({ label, hint, below, children, ...field }: FieldRowProps) {
   const id = useId()
   return (
@@ -110,19 +110,19 @@ function FieldRow({ label, hint, below, children, ...field }: FieldRowProps) {
   )
 }
 
-type CheckRowProps = Omit<ComponentProps<typeof CheckBox>, 'children'> & {
+type CheckRowProps = Omit<ComponentProps<typeof Checkbox>, 'children'> & {
   label: string
   text: string
 }
 
-function CheckRow({ label, text, ...box }: CheckRowProps) {
+function CheckRow({ label, text, ...checkbox }: CheckRowProps) {
   return (
     <div className="image-models-field">
       <span aria-hidden>{label}</span>
       <div className="image-models-control">
-        <CheckBox {...box} aria-label={label}>
+        <Checkbox {...checkbox} aria-label={label}>
           {text}
-        </CheckBox>
+        </Checkbox>
       </div>
     </div>
   )

@@ -8,7 +8,7 @@ export interface ProfileForm {
   baseUrl: string
   modelId: string
   maxConcurrentRequests: number
-  /** Only what the user typed: the stored key never comes back from the host. */
+  /** Only what the user typed: the host never returns the stored key. */
   apiKey: string
   enabled: boolean
   supportsSequentialImageGeneration: boolean
@@ -32,7 +32,7 @@ export function imageModelProfileForm(profile?: Partial<ImageModelProfile>): Pro
   }
 }
 
-/** Without a typed key the host goes on with the stored one. */
+/** Omits an empty key, so that the host keeps the stored one. */
 export function profileInputFromForm({ id, apiKey, ...form }: ProfileForm): ImageModelProfileInput {
   const typedKey = apiKey.trim()
   return {

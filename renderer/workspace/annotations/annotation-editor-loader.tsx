@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft } from 'lucide-react'
 import { Button } from '../../ui/button'
-import { MessageLine } from '../../ui/marks'
+import { InlineAlert } from '../../ui/inline-alert'
 import { Spinner } from '../../ui/spinner'
 import './annotation-editor.css'
 import {
@@ -28,7 +28,7 @@ export function AnnotationEditorLoader(props: ImageAnnotationEditorProps) {
   return (
     <section className="annotation-editor" aria-label="图片批注修改">
       <header>
-        <Button kind="plain" icon={ArrowLeft} onClick={props.onClose}>
+        <Button variant="plain" icon={ArrowLeft} onClick={props.onClose}>
           返回对话
         </Button>
       </header>
@@ -40,9 +40,9 @@ export function AnnotationEditorLoader(props: ImageAnnotationEditorProps) {
           </p>
         ) : (
           <div className="annotation-loading annotation-lost">
-            <MessageLine tone="bad" bare>
+            <InlineAlert tone="error" plain>
               图片加载失败，草稿已保留。
-            </MessageLine>
+            </InlineAlert>
             <Button onClick={() => void picture.refetch()}>重新加载</Button>
           </div>
         )}

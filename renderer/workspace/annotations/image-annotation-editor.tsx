@@ -1,8 +1,8 @@
 import { ArrowLeft } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
-import { errorMessageText } from '../../shell/desktop-client/error-message-text'
+import { errorMessageText } from '../../api/client/error-message-text'
 import { Button } from '../../ui/button'
-import { MessageLine } from '../../ui/marks'
+import { InlineAlert } from '../../ui/inline-alert'
 import { AnnotationCanvas } from './annotation-canvas'
 import './annotation-editor.css'
 import { createAnnotationSubmission } from './annotation-submission'
@@ -110,7 +110,7 @@ export function ImageAnnotationEditor({
     <section className="annotation-editor" aria-label="图片批注修改">
       <header>
         <Button
-          kind="plain"
+          variant="plain"
           icon={ArrowLeft}
           aria-label="关闭批注修改"
           disabled={locked}
@@ -156,7 +156,7 @@ export function ImageAnnotationEditor({
           disabled={locked}
         />
       </div>
-      {shownError && <MessageLine tone="bad">{shownError}</MessageLine>}
+      {shownError && <InlineAlert tone="error">{shownError}</InlineAlert>}
       {slots.composer({ submit: () => void submitAnnotationDraft(), canSubmit, exporting })}
     </section>
   )

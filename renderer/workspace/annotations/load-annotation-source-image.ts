@@ -1,5 +1,5 @@
 import type { ImageDataUrlPayload } from '../../../contract/assets'
-import { desktopClient } from '../../shell/desktop-client/desktop-client'
+import { desktopClient } from '../../api/client/desktop-client'
 
 const LOAD_TIMEOUT_MS = 20_000
 

@@ -42,7 +42,7 @@ export function ArtworkFoot(props: ArtworkFootProps) {
           </Button>
         )}
         <Button
-          kind="flame"
+          variant="primary"
           icon={PencilLine}
           disabled={props.reviseDisabled || !settled}
           onClick={props.onRevise}

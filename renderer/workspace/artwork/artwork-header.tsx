@@ -40,7 +40,7 @@ export function ArtworkHeader(props: ArtworkHeaderProps) {
         (narrow ? (
           <IconButton icon={Download} label="下载" onClick={onDownload} />
         ) : (
-          <Button kind="plain" icon={Download} onClick={onDownload}>
+          <Button variant="plain" icon={Download} onClick={onDownload}>
             下载
           </Button>
         ))}
@@ -52,7 +52,7 @@ export function ArtworkHeader(props: ArtworkHeaderProps) {
           onClick={props.onDownloadAll}
         />
       ) : (
-        <Button kind="plain" disabled={downloadingAll} onClick={props.onDownloadAll}>
+        <Button variant="plain" disabled={downloadingAll} onClick={props.onDownloadAll}>
           {downloadingAll ? '保存中…' : '下载全部'}
         </Button>
       )}

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
-import { staticImageUrl } from '../../shell/pictures/picture-url'
+import { staticImageUrl } from '../../images/image-url'
 import { Button } from '../../ui/button'
-import { PageFailure } from '../../ui/page-state'
+import { PageError } from '../../ui/page-state'
 import { useWheel } from '../../ui/use-wheel'
 import type { DeliveredImage } from '../delivery/delivered-image'
 import type { ArtworkZoom } from './use-artwork-zoom'
@@ -33,9 +33,9 @@ export function ArtworkStage({ image, zoom, onPreview, onUnavailable }: ArtworkS
   return (
     <div ref={scroller} className="artwork-stage" onScroll={keepMiddle}>
       {failed === url ? (
-        <PageFailure text="作品暂时无法加载。">
+        <PageError text="作品暂时无法加载。">
           <Button onClick={() => setFailed('')}>重新加载</Button>
-        </PageFailure>
+        </PageError>
       ) : (
         <button
           type="button"

@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { thumbnailImageUrl } from '../../shell/pictures/picture-url'
+import { thumbnailImageUrl } from '../../images/image-url'
 import { Icon } from '../../ui/icon'
 import { type DeliveredImage, variantKindLabel } from '../delivery/delivered-image'
 import { UnavailableImage } from '../delivery/unavailable-image'

@@ -1,7 +1,7 @@
 import { type Ref, useRef } from 'react'
 import type { ImageModelProfile } from '../../../contract/image-models'
-import { MessageLine } from '../../ui/marks'
-import type { ProjectAsset } from '../records/project-asset'
+import type { ProjectAsset } from '../../api/records/project-asset'
+import { InlineAlert } from '../../ui/inline-alert'
 import './agent-composer-zone.css'
 import { assetPictureUrl } from './asset-picture-url'
 import { AttachmentFileInput } from './attachment-file-input'
@@ -100,9 +100,9 @@ export function AgentComposerZone(props: AgentComposerZoneProps) {
       >
         {uploads.error && (
           <div className="composer-upload-error">
-            <MessageLine tone="bad" bare>
+            <InlineAlert tone="error" plain>
               {uploads.error}
-            </MessageLine>
+            </InlineAlert>
           </div>
         )}
         <AttachmentFileInput ref={fileInput} onFiles={uploads.enqueue} />

@@ -1,5 +1,5 @@
-import type { ImageCount, ImageSpec } from '../records/image-spec'
-import type { ProjectAsset } from '../records/project-asset'
+import type { ImageCount, ImageSpec } from '../../api/records/image-spec'
+import type { ProjectAsset } from '../../api/records/project-asset'
 import type { ModelChoice } from './model-choice'
 import { readAssetList } from './read-asset-list'
 

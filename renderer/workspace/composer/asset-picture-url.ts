@@ -1,5 +1,5 @@
-import { resolveMediaUrl } from '../../shell/pictures/media-url'
-import type { ProjectAsset } from '../records/project-asset'
+import type { ProjectAsset } from '../../api/records/project-asset'
+import { resolveMediaUrl } from '../../images/media-url'
 
 /** Of an attached image, as small as the service has it. */
 export function assetPictureUrl(asset: ProjectAsset, apiBaseUrl: string): string {

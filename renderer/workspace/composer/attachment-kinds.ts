@@ -1,4 +1,4 @@
-import type { AssetType, ProjectAsset } from '../records/project-asset'
+import type { AssetType, ProjectAsset } from '../../api/records/project-asset'
 
 export const ATTACHMENT_ACCEPT = 'image/*,.md,.txt,.pdf,.docx,.xlsx'
 

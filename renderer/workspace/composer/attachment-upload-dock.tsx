@@ -1,8 +1,8 @@
 import { FileText, Layers, type LucideIcon, Plus, X } from 'lucide-react'
 import type { CSSProperties } from 'react'
+import type { ProjectAsset } from '../../api/records/project-asset'
 import { Icon } from '../../ui/icon'
 import { Tooltip } from '../../ui/tooltip'
-import type { ProjectAsset } from '../records/project-asset'
 import {
   assetExtensionLabel,
   assetTypeLabel,
@@ -53,7 +53,7 @@ export function AttachmentUploadDock(props: AttachmentUploadDockProps) {
           disabled={uploading || disabled}
           onClick={onUpload}
         >
-          <Icon of={Plus} size={assets.length === 0 ? 'ordinary' : 'small'} />
+          <Icon of={Plus} size={assets.length === 0 ? 'regular' : 'small'} />
         </button>
       </Tooltip>
       {uploading && (

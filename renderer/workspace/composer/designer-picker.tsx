@@ -1,12 +1,13 @@
+import { autoPlacement, size } from '@floating-ui/react'
 import { Check, ChevronDown, Search } from 'lucide-react'
 import { type KeyboardEvent, useRef, useState } from 'react'
+import type { Designer } from '../../api/records/designer'
+import { moveListFocus } from '../../ui/arrow-key-focus'
+import { Avatar } from '../../ui/avatar'
 import { Button } from '../../ui/button'
-import { TextField } from '../../ui/field'
 import { Icon } from '../../ui/icon'
-import { Avatar } from '../../ui/marks'
 import { Popover } from '../../ui/popover'
-import { walkRows } from '../../ui/walk-rows'
-import type { Designer } from '../records/designer'
+import { TextField } from '../../ui/text-field'
 import './designer-picker.css'
 import { useFocusOnOpen } from './use-focus-on-open'
 
@@ -48,7 +49,7 @@ export function DesignerPicker(props: DesignerPickerProps) {
           onClose={() => setOpen(false)}
           label="选择设计师"
           width={300}
-          place={placeDesignerList}
+          middleware={LIST_MIDDLEWARE}
         >
           <DesignerSearch
             {...props}
@@ -63,23 +64,15 @@ export function DesignerPicker(props: DesignerPickerProps) {
     </>
   )
 }
-
-const GAP = 8
-const EDGE_ROOM = 20
-
-/** On the side of the pill with more room, and never higher than that room. */
-function placeDesignerList(panel: HTMLElement, pill: HTMLElement): void {
-  const at = pill.getBoundingClientRect()
-  const visible = window.visualViewport
-  const top = visible?.offsetTop ?? 0
-  const bottom = top + (visible?.height ?? window.innerHeight)
-  const down = (at.top + at.bottom) / 2 < (top + bottom) / 2
-  const room = down ? bottom - at.bottom : at.top - top
-  panel.dataset.placement = down ? 'down' : 'up'
-  panel.style.maxHeight = `${Math.max(0, room - EDGE_ROOM)}px`
-  panel.style.left = `${at.left}px`
-  panel.style.top = `${down ? at.bottom + GAP : at.top - GAP - panel.offsetHeight}px`
-}
+const LIST_MIDDLEWARE = [
+  autoPlacement({ allowedPlacements: ['bottom-start', 'top-start'] }),
+  size({
+    padding: 12,
+    apply({ availableHeight, elements }) {
+      elements.floating.style.maxHeight = `${Math.max(0, availableHeight)}px`
+    },
+  }),
+]
 
 function DesignerSearch({
   designers,
@@ -111,7 +104,7 @@ function DesignerSearch({
           <li key={designer.id}>
             <button
               type="button"
-              className="ov-menu-row designer-choice"
+              className="ov-menu-item designer-choice"
               aria-pressed={designer.id === selected?.id}
               onClick={() => onSelect(designer.id)}
             >
@@ -135,5 +128,5 @@ function DesignerSearch({
 
 function moveThroughList(event: KeyboardEvent<HTMLElement>): void {
   if (event.nativeEvent.isComposing) return
-  walkRows(event.nativeEvent, [...event.currentTarget.querySelectorAll<HTMLElement>('li > button')])
+  moveListFocus(event, [...event.currentTarget.querySelectorAll<HTMLElement>('li > button')])
 }

@@ -1,10 +1,11 @@
 import { Images } from 'lucide-react'
 import { type SyntheticEvent, useRef } from 'react'
-import { CheckBox, Slider } from '../../ui/choices'
+import { Checkbox } from '../../ui/checkbox'
 import { Popover } from '../../ui/popover'
+import { Slider } from '../../ui/slider'
 import { Tooltip } from '../../ui/tooltip'
+import { composerPopoverMiddleware } from './composer-popover-middleware'
 import type { ImageSpecControlCount } from './image-spec-control'
-import { placeComposerPopover } from './place-composer-popover'
 import { TriggerChip } from './trigger-chip'
 import { useFocusOnOpen } from './use-focus-on-open'
 
@@ -43,7 +44,7 @@ export function ImageCountChip({ count, open, onToggle, onClose }: ImageCountChi
           label="生成张数设置"
           content="controls"
           width={260}
-          place={placeCountPopover}
+          middleware={composerPopoverMiddleware('center')}
         >
           <ImageCountForm count={count} />
         </Popover>
@@ -51,9 +52,6 @@ export function ImageCountChip({ count, open, onToggle, onClose }: ImageCountChi
     </>
   )
 }
-
-const placeCountPopover = (panel: HTMLElement, opener: HTMLElement) =>
-  placeComposerPopover(panel, opener, 'center')
 
 function ImageCountForm({ count }: { count: ImageSpecControlCount }) {
   const form = useFocusOnOpen('input:not(:disabled)')
@@ -73,7 +71,7 @@ function ImageCountForm({ count }: { count: ImageSpecControlCount }) {
   return (
     <div ref={form} className="image-count-form">
       <strong>{count.value === 'auto' ? '自动' : `${shown} 张`}</strong>
-      <CheckBox
+      <Checkbox
         id="agent-target-count-auto"
         size="compact"
         checked={count.value === 'auto'}
@@ -81,7 +79,7 @@ function ImageCountForm({ count }: { count: ImageSpecControlCount }) {
         onChange={(event) => count.onAutoChange(event.target.checked)}
       >
         自动
-      </CheckBox>
+      </Checkbox>
       <Slider
         id="agent-target-count-range"
         aria-label="生成图片张数滑杆"

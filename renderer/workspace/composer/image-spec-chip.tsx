@@ -1,17 +1,17 @@
 import { Link, Proportions } from 'lucide-react'
 import { useRef } from 'react'
 import type { ImageResolutionTier } from '../../../contract/image-sizes'
-import { Segments } from '../../ui/choices'
-import { TextField } from '../../ui/field'
 import { Icon } from '../../ui/icon'
 import { Popover } from '../../ui/popover'
+import { SegmentedControl } from '../../ui/segmented-control'
+import { TextField } from '../../ui/text-field'
 import {
   ASPECT_RATIO_OPTIONS,
   aspectRatioLabel,
   IMAGE_RESOLUTION_TIERS,
 } from '../image-spec/aspect-ratios'
+import { composerPopoverMiddleware } from './composer-popover-middleware'
 import type { ImageSpecControlImage } from './image-spec-control'
-import { placeComposerPopover } from './place-composer-popover'
 import { TriggerChip } from './trigger-chip'
 import { useFocusOnOpen } from './use-focus-on-open'
 
@@ -49,7 +49,7 @@ export function ImageSpecChip({ image, open, onToggle, onClose, ...rest }: Image
           label="图片生成规格"
           content="controls"
           width={360}
-          place={placeComposerPopover}
+          middleware={composerPopoverMiddleware()}
         >
           <ImageSpecForm image={image} onClose={onClose} {...rest} />
         </Popover>
@@ -82,7 +82,7 @@ function ImageSpecForm({ image, onClose, onUnsupported4k }: ImageSpecFormProps) 
   return (
     <div ref={form} className="image-spec-form">
       <h3>分辨率</h3>
-      <Segments
+      <SegmentedControl
         label="选择图片分辨率"
         options={IMAGE_RESOLUTION_TIERS.map((tier) => ({
           value: tier,

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { ImageResolutionTier } from '../../../contract/image-sizes'
-import type { ImageAspectRatio, ImageCount } from '../records/image-spec'
+import type { ImageAspectRatio, ImageCount } from '../../api/records/image-spec'
 import { ImageCountChip } from './image-count-chip'
 import './image-spec-control.css'
 import { ImageSpecChip } from './image-spec-chip'

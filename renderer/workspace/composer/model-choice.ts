@@ -1,5 +1,5 @@
 import type { ImageModelProfile } from '../../../contract/image-models'
-import type { GenerationCapabilities } from '../records/generation-capabilities'
+import type { GenerationCapabilities } from '../../api/records/generation-capabilities'
 
 const KEY = 'orvanta.desktop.agent.modelChoice'
 

@@ -1,12 +1,12 @@
 import { Cpu } from 'lucide-react'
 import { useRef, useState } from 'react'
 import type { ImageModelProfile } from '../../../contract/image-models'
-import { MenuRow } from '../../ui/menu-row'
-import { moveMenuFocus } from '../../ui/move-menu-focus'
+import { moveMenuFocus } from '../../ui/arrow-key-focus'
+import { MenuItem } from '../../ui/menu-item'
 import { Popover } from '../../ui/popover'
+import { composerPopoverMiddleware } from './composer-popover-middleware'
 import { type ModelChoice, SERVER_MODEL } from './model-choice'
 import './model-picker.css'
-import { placeComposerPopover } from './place-composer-popover'
 import { TriggerChip } from './trigger-chip'
 import { useFocusOnOpen } from './use-focus-on-open'
 
@@ -36,7 +36,7 @@ export function ModelPicker({ value, profiles, onChange }: ModelPickerProps) {
           onClose={() => setOpen(false)}
           label="选择图片模型"
           width={240}
-          place={placeComposerPopover}
+          middleware={composerPopoverMiddleware()}
         >
           <ModelMenu
             models={models}
@@ -62,18 +62,12 @@ interface ModelMenuProps {
 function ModelMenu({ models, value, onChoose }: ModelMenuProps) {
   const menu = useFocusOnOpen('[aria-checked="true"]')
   return (
-    <div
-      ref={menu}
-      role="menu"
-      aria-label="选择图片模型"
-      tabIndex={-1}
-      onKeyDown={(event) => moveMenuFocus(event.nativeEvent, event.currentTarget)}
-    >
+    <div ref={menu} role="menu" aria-label="选择图片模型" tabIndex={-1} onKeyDown={moveMenuFocus}>
       <h3 className="model-picker-title">选择图片模型</h3>
       {models.map((model) => (
-        <MenuRow key={model.id} chosen={model.id === value} onClick={() => onChoose(model.id)}>
+        <MenuItem key={model.id} checked={model.id === value} onClick={() => onChoose(model.id)}>
           <span className="model-picker-name">{model.name}</span>
-        </MenuRow>
+        </MenuItem>
       ))}
     </div>
   )

@@ -1,4 +1,4 @@
-import type { ProjectAsset } from '../records/project-asset'
+import type { ProjectAsset } from '../../api/records/project-asset'
 
 /** The stored assets that still name one. */
 export function readAssetList(stored: unknown): ProjectAsset[] {

@@ -15,7 +15,7 @@ export function SendButton({ label, disabled, processing = false }: SendButtonPr
   return (
     <Tooltip text={label}>
       <Button
-        kind="flame"
+        variant="primary"
         size="main"
         type="submit"
         className={processing ? 'composer-send is-processing' : 'composer-send'}

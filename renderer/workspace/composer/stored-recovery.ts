@@ -1,8 +1,8 @@
 import type { UpdateRecoveryState } from '../../../contract/updates'
+import type { ImageCount, ImageSpec, StoredImageSpec } from '../../api/records/image-spec'
+import type { ProjectAsset } from '../../api/records/project-asset'
 import { clampImageCount } from '../image-spec/clamp-whole-number'
 import { normalizeImageSpec } from '../image-spec/normalize-image-spec'
-import type { ImageCount, ImageSpec, StoredImageSpec } from '../records/image-spec'
-import type { ProjectAsset } from '../records/project-asset'
 import { readAssetList } from './read-asset-list'
 
 const KEY = 'orvanta.desktop.update.recovery-draft'

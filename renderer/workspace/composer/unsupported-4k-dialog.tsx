@@ -10,7 +10,7 @@ export function Unsupported4kDialog({ onClose }: { onClose: () => void }) {
     <Dialog
       title="当前模型不支持 4K"
       onClose={onClose}
-      closeBeside
+      closeOnBackdrop
       actions={<Button onClick={onClose}>关闭</Button>}
     >
       <span className="unsupported-4k-badge">4K</span>

@@ -1,6 +1,6 @@
-import { desktopClient } from '../../shell/desktop-client/desktop-client'
-import { readFileBase64 } from '../../shell/desktop-client/read-file-base64'
-import type { ProjectAsset } from '../records/project-asset'
+import { desktopClient } from '../../api/client/desktop-client'
+import { readFileBase64 } from '../../api/client/read-file-base64'
+import type { ProjectAsset } from '../../api/records/project-asset'
 import { assetTypeForFile } from './attachment-kinds'
 
 /** Gives a file to the service; without a project it waits for the brief that names it. */

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { fetchDesigners } from '../records/workspace-api'
+import { fetchDesigners } from '../../api/workspace-api'
 
 export const designersQuery = { queryKey: ['desktop-designers'], queryFn: fetchDesigners }
 

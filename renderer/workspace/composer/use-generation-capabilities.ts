@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { fetchGenerationCapabilities } from '../records/workspace-api'
+import { fetchGenerationCapabilities } from '../../api/workspace-api'
 
 export const generationCapabilitiesQuery = {
   queryKey: ['desktop-generation-capabilities'],

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useImageModelProfiles } from '../../shell/queries/image-model-profiles'
+import { useImageModelProfiles } from '../../api/queries/image-model-profiles'
 import {
   isUsableImageModelProfile,
   type ModelChoice,

@@ -2,11 +2,11 @@ import {
   PROJECT_LIST_KEY,
   type ProjectPages,
   patchProjectInPages,
-} from '../../shell/frame/project-list'
-import { projectAssetsKey, runtimeKey } from '../../shell/queries/project-keys'
-import { parseServerTime } from '../records/parse-server-time'
-import type { Project } from '../records/project'
-import type { WorkflowRuntime } from '../records/workflow-runtime'
+} from '../../api/queries/project-list'
+import { projectAssetsKey, runtimeKey } from '../../api/queries/query-keys'
+import { parseServerTime } from '../../api/records/parse-server-time'
+import type { Project } from '../../api/records/project'
+import type { WorkflowRuntime } from '../../api/records/workflow-runtime'
 import type { Workspace } from './workspace'
 
 // An answer goes to the cache entry of its own project. The page follows the entry of the project

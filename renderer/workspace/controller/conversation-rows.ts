@@ -1,7 +1,10 @@
+import { prefixedUniqueId } from '../../api/prefixed-unique-id'
+import type {
+  ConversationMessage,
+  ConversationMessageType,
+} from '../../api/records/conversation-message'
+import type { ProjectAsset } from '../../api/records/project-asset'
 import { createLocalMessage, type RuntimeMessage } from '../conversation/create-local-message'
-import type { ConversationMessage, ConversationMessageType } from '../records/conversation-message'
-import { prefixedUniqueId } from '../records/prefixed-unique-id'
-import type { ProjectAsset } from '../records/project-asset'
 import { localConversation } from './select-project'
 import type { Workspace } from './workspace'
 import type { LocalConversation, WorkspaceState } from './workspace-state'

@@ -1,6 +1,6 @@
+import type { Designer } from '../../api/records/designer'
 import { clearAgentDraft } from '../composer/agent-draft'
 import { designerDefaultImageSpec } from '../image-spec/normalize-image-spec'
-import type { Designer } from '../records/designer'
 import { chosenDesigner } from './select-project'
 import { sendComposer } from './send-composer'
 import { shownImageSpec } from './specification'

@@ -1,6 +1,6 @@
 import type { SaveAllImagesItem } from '../../../contract/assets'
-import { getDesktopBridge } from '../../shell/desktop-client/desktop-bridge'
-import { desktopClient } from '../../shell/desktop-client/desktop-client'
+import { getDesktopBridge } from '../../api/client/desktop-bridge'
+import { desktopClient } from '../../api/client/desktop-client'
 import { showFailure, showNotice } from './notices'
 import { whileUnderWay } from './requests'
 import { isUnderWay } from './select-activity'

@@ -1,17 +1,17 @@
-import { errorMessageText } from '../../shell/desktop-client/error-message-text'
-import { SERVER_MODEL } from '../composer/model-choice'
-import { projectImageCount } from '../image-spec/project-image-count'
-import type { ImageSpec } from '../records/image-spec'
-import type { Project } from '../records/project'
-import { isUnifiedProposalDirection } from '../records/read-image-plan'
-import type { WorkflowJob } from '../records/workflow-job'
-import type { WorkflowRuntime } from '../records/workflow-runtime'
+import { errorMessageText } from '../../api/client/error-message-text'
+import type { ImageSpec } from '../../api/records/image-spec'
+import type { Project } from '../../api/records/project'
+import { isUnifiedProposalDirection } from '../../api/records/read-image-plan'
+import type { WorkflowJob } from '../../api/records/workflow-job'
+import type { WorkflowRuntime } from '../../api/records/workflow-runtime'
 import {
   fetchWorkflowRuntime,
   postDirectionSelection,
   postGenerate,
   postJobRetry,
-} from '../records/workspace-api'
+} from '../../api/workspace-api'
+import { SERVER_MODEL } from '../composer/model-choice'
+import { projectImageCount } from '../image-spec/project-image-count'
 import { acceptProject, acceptRuntime, refetchRuntime } from './answers'
 import {
   addErrorMessage,

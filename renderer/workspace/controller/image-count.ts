@@ -1,6 +1,6 @@
+import type { ImageCount } from '../../api/records/image-spec'
+import { patchImageCount } from '../../api/workspace-api'
 import { clampImageCount } from '../image-spec/clamp-whole-number'
-import type { ImageCount } from '../records/image-spec'
-import { patchImageCount } from '../records/workspace-api'
 import { acceptProject } from './answers'
 import { showFailure } from './notices'
 import { whileUnderWay } from './requests'

@@ -1,5 +1,5 @@
-import type { WorkflowRuntime } from '../records/workflow-runtime'
-import { postJobCancel, postJobRetry } from '../records/workspace-api'
+import type { WorkflowRuntime } from '../../api/records/workflow-runtime'
+import { postJobCancel, postJobRetry } from '../../api/workspace-api'
 import { acceptRuntime, refetchRuntime } from './answers'
 import { changeConversation } from './conversation-rows'
 import { showFailure } from './notices'

@@ -1,17 +1,13 @@
 import type { LocalImageRequest } from '../../../contract/local-images'
-import { desktopClient } from '../../shell/desktop-client/desktop-client'
-import { errorMessageText } from '../../shell/desktop-client/error-message-text'
-import {
-  LOCAL_SUBMISSION_KEY,
-  localImagesKey,
-  localJobsKey,
-} from '../../shell/queries/project-keys'
+import { desktopClient } from '../../api/client/desktop-client'
+import { errorMessageText } from '../../api/client/error-message-text'
+import { LOCAL_SUBMISSION_KEY, localImagesKey, localJobsKey } from '../../api/queries/query-keys'
+import type { ImageSpec } from '../../api/records/image-spec'
+import type { Project } from '../../api/records/project'
+import type { ProjectAsset } from '../../api/records/project-asset'
+import { isDirectDirection, isUnifiedProposalDirection } from '../../api/records/read-image-plan'
 import { clampImageCount } from '../image-spec/clamp-whole-number'
 import { projectImageCount } from '../image-spec/project-image-count'
-import type { ImageSpec } from '../records/image-spec'
-import type { Project } from '../records/project'
-import type { ProjectAsset } from '../records/project-asset'
-import { isDirectDirection, isUnifiedProposalDirection } from '../records/read-image-plan'
 import { addErrorMessage, changeConversation, NO_SENT_ROWS } from './conversation-rows'
 import {
   localGenerationPrompts,

@@ -1,21 +1,21 @@
 import type { LocalImageRequest, RetryImageSpec } from '../../../contract/local-images'
-import { resolveMediaUrl } from '../../shell/pictures/media-url'
-import { type ModelChoice, SERVER_MODEL } from '../composer/model-choice'
-import { planNumber } from '../directions/prompt-key'
-import { clampImageCount } from '../image-spec/clamp-whole-number'
-import { imageSpecSize } from '../image-spec/normalize-image-spec'
-import { projectImageCount } from '../image-spec/project-image-count'
-import type { DesignDirection } from '../records/design-direction'
-import type { ManifestPage } from '../records/generation-manifest'
-import type { ImageSpec } from '../records/image-spec'
-import type { Project } from '../records/project'
-import type { ProjectAsset } from '../records/project-asset'
+import type { DesignDirection } from '../../api/records/design-direction'
+import type { ManifestPage } from '../../api/records/generation-manifest'
+import type { ImageSpec } from '../../api/records/image-spec'
+import type { Project } from '../../api/records/project'
+import type { ProjectAsset } from '../../api/records/project-asset'
 import {
   directionText,
   isDirectDirection,
   planGenerationPrompt,
   trimmedPlanField,
-} from '../records/read-image-plan'
+} from '../../api/records/read-image-plan'
+import { resolveMediaUrl } from '../../images/media-url'
+import { type ModelChoice, SERVER_MODEL } from '../composer/model-choice'
+import { planNumber } from '../directions/prompt-key'
+import { clampImageCount } from '../image-spec/clamp-whole-number'
+import { imageSpecSize } from '../image-spec/normalize-image-spec'
+import { projectImageCount } from '../image-spec/project-image-count'
 
 /** One image to make; the size may be "". */
 interface LocalPrompt {

@@ -1,11 +1,11 @@
-import type { ImageSpec } from '../records/image-spec'
-import type { Project } from '../records/project'
-import type { ProjectAsset } from '../records/project-asset'
+import type { ImageSpec } from '../../api/records/image-spec'
+import type { Project } from '../../api/records/project'
+import type { ProjectAsset } from '../../api/records/project-asset'
 import {
   postClarificationAnswer,
   postClarificationSkip,
   postProjectMessage,
-} from '../records/workspace-api'
+} from '../../api/workspace-api'
 import { acceptProject, acceptRuntime, markAssetsStale, refetchRuntime } from './answers'
 import { returnInput } from './composer'
 import { changeConversation, NO_SENT_ROWS } from './conversation-rows'

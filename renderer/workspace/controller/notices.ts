@@ -1,4 +1,4 @@
-import { errorMessageText } from '../../shell/desktop-client/error-message-text'
+import { errorMessageText } from '../../api/client/error-message-text'
 import type { Workspace } from './workspace'
 import type { WorkspaceNotice } from './workspace-state'
 

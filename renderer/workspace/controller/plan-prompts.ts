@@ -1,7 +1,7 @@
+import type { DesignDirection } from '../../api/records/design-direction'
+import type { Project } from '../../api/records/project'
+import { directionText, planPrompt } from '../../api/records/read-image-plan'
 import { planNumber, promptKey } from '../directions/prompt-key'
-import type { DesignDirection } from '../records/design-direction'
-import type { Project } from '../records/project'
-import { directionText, planPrompt } from '../records/read-image-plan'
 import type { WorkspaceState } from './workspace-state'
 
 interface KeyedPrompt {

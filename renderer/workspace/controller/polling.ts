@@ -1,5 +1,5 @@
-import { isActiveJobStatus } from '../records/workflow-job'
-import type { WorkflowRuntime } from '../records/workflow-runtime'
+import { isActiveJobStatus } from '../../api/records/workflow-job'
+import type { WorkflowRuntime } from '../../api/records/workflow-runtime'
 
 const VISIBLE_POLL_MS = 2_000
 const HIDDEN_POLL_MS = 10_000

@@ -1,7 +1,7 @@
-import { desktopClient } from '../../shell/desktop-client/desktop-client'
-import { localImagesKey, projectAssetsKey } from '../../shell/queries/project-keys'
-import type { ProjectAsset } from '../records/project-asset'
-import { fetchProjectAssets } from '../records/workspace-api'
+import { desktopClient } from '../../api/client/desktop-client'
+import { localImagesKey, projectAssetsKey } from '../../api/queries/query-keys'
+import type { ProjectAsset } from '../../api/records/project-asset'
+import { fetchProjectAssets } from '../../api/workspace-api'
 import type { Workspace } from './workspace'
 
 export function projectAssetsQuery(projectId: string) {

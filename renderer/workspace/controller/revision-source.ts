@@ -1,5 +1,5 @@
+import type { ProjectAsset } from '../../api/records/project-asset'
 import { isRevisionSource } from '../composer/attachment-kinds'
-import type { ProjectAsset } from '../records/project-asset'
 import type { RevisionTarget, WorkspaceState } from './workspace-state'
 
 /** Stands for the picture under revision among the composer's attachments; no service knows it. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { desktopClient } from '../../shell/desktop-client/desktop-client'
+import { desktopClient } from '../../api/client/desktop-client'
 import type { AnnotationSubmission } from '../annotations/image-annotation'
 import { lacksCredits } from './select-job'
 import { localConversation } from './select-project'

@@ -1,7 +1,10 @@
-import { desktopClient } from '../../shell/desktop-client/desktop-client'
-import { errorMessageText } from '../../shell/desktop-client/error-message-text'
-import { resolveMediaUrl } from '../../shell/pictures/media-url'
-import { localImagesKey } from '../../shell/queries/project-keys'
+import { desktopClient } from '../../api/client/desktop-client'
+import { errorMessageText } from '../../api/client/error-message-text'
+import { localImagesKey } from '../../api/queries/query-keys'
+import type { ImageSpec } from '../../api/records/image-spec'
+import type { ImageVariant } from '../../api/records/image-variant'
+import { postVariantRevision } from '../../api/workspace-api'
+import { resolveMediaUrl } from '../../images/media-url'
 import {
   type AnnotationDraft,
   type AnnotationSnapshot,
@@ -10,9 +13,6 @@ import {
   type ImageAnnotation,
 } from '../annotations/image-annotation'
 import { SERVER_MODEL } from '../composer/model-choice'
-import type { ImageSpec } from '../records/image-spec'
-import type { ImageVariant } from '../records/image-variant'
-import { postVariantRevision } from '../records/workspace-api'
 import {
   annotationDisplayText,
   annotationFeedbackText,

@@ -1,7 +1,7 @@
+import type { DesignerRecommendation } from '../../api/records/designer-routing'
+import type { Project } from '../../api/records/project'
+import { postDesignerSelection, postRoutingEvaluation } from '../../api/workspace-api'
 import { normalizeImageSpec } from '../image-spec/normalize-image-spec'
-import type { DesignerRecommendation } from '../records/designer-routing'
-import type { Project } from '../records/project'
-import { postDesignerSelection, postRoutingEvaluation } from '../records/workspace-api'
 import { acceptRuntime, markAssetsStale, refetchRuntime } from './answers'
 import {
   changeConversation,

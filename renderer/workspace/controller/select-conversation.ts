@@ -1,5 +1,5 @@
+import type { ConversationMessage } from '../../api/records/conversation-message'
 import { isHiddenMessage } from '../conversation/is-hidden-message'
-import type { ConversationMessage } from '../records/conversation-message'
 import type { WorkspaceState } from './workspace-state'
 
 export function visibleMessages({ runtime: { project } }: WorkspaceState): ConversationMessage[] {

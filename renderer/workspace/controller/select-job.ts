@@ -1,5 +1,5 @@
+import { isActiveJobStatus } from '../../api/records/workflow-job'
 import { INSUFFICIENT_CREDITS } from '../conversation/is-insufficient-credits'
-import { isActiveJobStatus } from '../records/workflow-job'
 import { isRetired, localConversation } from './select-project'
 import type { WorkspaceState } from './workspace-state'
 

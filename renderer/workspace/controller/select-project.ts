@@ -1,4 +1,4 @@
-import type { Designer } from '../records/designer'
+import type { Designer } from '../../api/records/designer'
 import type { LocalConversation, RoutingState, WorkspaceState } from './workspace-state'
 
 export const CLOSED_ROUTING: RoutingState = { extraText: '', pending: false }

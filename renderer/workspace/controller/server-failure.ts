@@ -1,4 +1,4 @@
-import { errorMessageText } from '../../shell/desktop-client/error-message-text'
+import { errorMessageText } from '../../api/client/error-message-text'
 import { isInsufficientCredits } from '../conversation/is-insufficient-credits'
 import { refetchRuntime } from './answers'
 import { addErrorMessage, changeConversation } from './conversation-rows'

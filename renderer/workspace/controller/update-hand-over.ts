@@ -1,5 +1,5 @@
 import type { UpdateRecoveryState } from '../../../contract/updates'
-import type { UpdatePrepareDetail } from '../../shell/frame/prepare-install'
+import type { UpdatePrepareDetail } from '../../shell/frame/use-prepare-install'
 import { isRevisionSource } from '../composer/attachment-kinds'
 import { saveRecoveryState } from '../composer/stored-recovery'
 import type { WorkspaceState } from './workspace-state'

@@ -1,14 +1,14 @@
 import type { ImageResolutionTier } from '../../../contract/image-sizes'
 import type { LocalGeneration } from '../../../contract/local-images'
+import type { DesignDirection } from '../../api/records/design-direction'
+import type { DesignerRecommendation } from '../../api/records/designer-routing'
+import type { ImagePlan } from '../../api/records/image-plan'
+import type { ImageAspectRatio } from '../../api/records/image-spec'
+import type { ImageVariant } from '../../api/records/image-variant'
 import type { AnnotationDraft, AnnotationSubmission } from '../annotations/image-annotation'
 import type { ModelChoice } from '../composer/model-choice'
 import type { LocalJobAction } from '../delivery/local-job-summary'
 import type { PlanPromptRequest } from '../directions/direction-view'
-import type { DesignDirection } from '../records/design-direction'
-import type { DesignerRecommendation } from '../records/designer-routing'
-import type { ImagePlan } from '../records/image-plan'
-import type { ImageAspectRatio } from '../records/image-spec'
-import type { ImageVariant } from '../records/image-variant'
 
 /** What the user can do in the workspace. None of them fails: failures show on the page. */
 export interface WorkspaceOperations {

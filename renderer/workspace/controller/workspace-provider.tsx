@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { type ReactNode, useLayoutEffect, useState } from 'react'
 import { useNavigate } from 'react-router'
-import { useLocationPath } from '../../shell/frame/location-path'
+import { useLocationPath } from '../../shell/frame/use-location-path'
 import { WorkspaceContext } from './use-workspace'
 import { createWorkspaceController } from './workspace-controller'
 

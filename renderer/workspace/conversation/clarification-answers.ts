@@ -1,4 +1,4 @@
-import type { ConversationMessage } from '../records/conversation-message'
+import type { ConversationMessage } from '../../api/records/conversation-message'
 import type { ClarificationOption, ClarificationQuestion } from './clarification-question'
 import {
   collapseWhitespace,

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { ConversationMessage } from '../records/conversation-message'
+import type { ConversationMessage } from '../../api/records/conversation-message'
 import {
   clarificationAnswersByMessage,
   parseClarificationAnswers,

@@ -1,5 +1,8 @@
-import type { ConversationMessage, ConversationMessageType } from '../records/conversation-message'
-import type { ProjectAsset } from '../records/project-asset'
+import type {
+  ConversationMessage,
+  ConversationMessageType,
+} from '../../api/records/conversation-message'
+import type { ProjectAsset } from '../../api/records/project-asset'
 
 /** A message that exists on this page only. */
 export interface RuntimeMessage {

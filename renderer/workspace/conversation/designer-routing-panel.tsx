@@ -1,10 +1,10 @@
 import { ArrowRight, RefreshCw, Sparkles } from 'lucide-react'
 import { useId } from 'react'
-import { DesignerAvatar } from '../../shell/pictures/designer-avatar'
+import type { DesignerRecommendation, RoutingEvaluation } from '../../api/records/designer-routing'
+import { DesignerAvatar } from '../../images/designer-avatar'
 import { Button } from '../../ui/button'
-import { TextArea } from '../../ui/field'
 import { Icon } from '../../ui/icon'
-import type { DesignerRecommendation, RoutingEvaluation } from '../records/designer-routing'
+import { TextArea } from '../../ui/text-field'
 import './designer-routing-panel.css'
 import { DirectGenerationSummary } from './direct-generation-summary'
 import { FoldedText } from './folded-text'
@@ -36,7 +36,7 @@ export function DesignerRoutingPanel(props: DesignerRoutingPanelProps) {
         />
         <div className="agent-card-actions">
           <Button
-            kind="flame"
+            variant="primary"
             size="main"
             icon={Sparkles}
             busy={pending}
@@ -156,7 +156,7 @@ function Preferences(
           {props.unavailable ? '补充后重试' : '重新匹配'}
         </Button>
         {props.mayContinue && (
-          <Button kind="plain" disabled={pending} onClick={props.onContinue}>
+          <Button variant="plain" disabled={pending} onClick={props.onContinue}>
             {pending ? '处理中...' : '继续当前设计师'}
           </Button>
         )}

@@ -1,4 +1,4 @@
-import { DesktopApiError } from '../../shell/desktop-client/desktop-api-error'
+import { DesktopApiError } from '../../api/client/desktop-api-error'
 
 /** The service's word for it, in refusals and in jobs that failed. */
 export const INSUFFICIENT_CREDITS = 'INSUFFICIENT_CREDITS'

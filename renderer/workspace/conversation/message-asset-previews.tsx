@@ -1,8 +1,8 @@
 import { FileText } from 'lucide-react'
+import type { ProjectAsset } from '../../api/records/project-asset'
 import { Icon } from '../../ui/icon'
 import { assetPictureUrl } from '../composer/asset-picture-url'
 import { assetTypeLabel, isImageAsset } from '../composer/attachment-kinds'
-import type { ProjectAsset } from '../records/project-asset'
 import './message-asset-previews.css'
 
 const THUMBNAILS_SHOWN = 6

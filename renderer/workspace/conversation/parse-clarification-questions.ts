@@ -1,4 +1,4 @@
-import type { ConversationPayload } from '../records/conversation-message'
+import type { ConversationPayload } from '../../api/records/conversation-message'
 import type { ClarificationOption, ClarificationQuestion } from './clarification-question'
 import { fallbackClarificationOptions } from './fallback-clarification-options'
 import { collapseWhitespace, stripQuestionNumber } from './question-text'

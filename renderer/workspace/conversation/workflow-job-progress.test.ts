@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { WorkflowJob } from '../records/workflow-job'
+import type { WorkflowJob } from '../../api/records/workflow-job'
 import { workflowJobProgress } from './workflow-job-progress'
 
 const counts = { queued: 1, running: 2, succeeded: 1, failed: 0, canceled: 0, outcome_unknown: 0 }

@@ -1,4 +1,4 @@
-import type { ImageRequestCounts, WorkflowJob } from '../records/workflow-job'
+import type { ImageRequestCounts, WorkflowJob } from '../../api/records/workflow-job'
 import { WORKFLOW_NODE_LABELS } from './workflow-node-labels'
 
 export interface WorkflowProgress {

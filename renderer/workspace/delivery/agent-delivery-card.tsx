@@ -1,10 +1,10 @@
 import { ZoomIn } from 'lucide-react'
 import { useState } from 'react'
-import { thumbnailImageUrl } from '../../shell/pictures/picture-url'
+import type { DesignDirection } from '../../api/records/design-direction'
+import { thumbnailImageUrl } from '../../images/image-url'
 import { Button } from '../../ui/button'
 import { IconButton } from '../../ui/icon-button'
 import { planNumber } from '../directions/prompt-key'
-import type { DesignDirection } from '../records/design-direction'
 import './agent-delivery-card.css'
 import { type DeliveredImage, variantKindLabel } from './delivered-image'
 import type { DeliveryGroup } from './image-group'
@@ -48,7 +48,7 @@ export function AgentDeliveryCard(props: AgentDeliveryCardProps) {
         ))}
       </ul>
       {hidden > 0 && (
-        <Button kind="plain" onClick={() => setExpanded(!expanded)}>
+        <Button variant="plain" onClick={() => setExpanded(!expanded)}>
           {expanded ? '收起部分作品' : `展开其余 ${hidden} 张作品`}
         </Button>
       )}
@@ -93,7 +93,7 @@ function DeliveryRow(
         </p>
       </div>
       {props.alone ? (
-        <Button kind="plain" aria-label={viewLabel} disabled={disabled} onClick={preview}>
+        <Button variant="plain" aria-label={viewLabel} disabled={disabled} onClick={preview}>
           查看作品 →
         </Button>
       ) : (

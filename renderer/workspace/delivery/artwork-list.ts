@@ -1,5 +1,5 @@
 import type { LocalGeneration } from '../../../contract/local-images'
-import type { ImageVariant } from '../records/image-variant'
+import type { ImageVariant } from '../../api/records/image-variant'
 import {
   type DeliveredImage,
   deliveredImageFromLocal,

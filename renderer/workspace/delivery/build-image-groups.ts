@@ -1,6 +1,6 @@
 import type { LocalGeneration, LocalImageJob } from '../../../contract/local-images'
-import type { ImageVariant } from '../records/image-variant'
-import { parseServerTime } from '../records/parse-server-time'
+import type { ImageVariant } from '../../api/records/image-variant'
+import { parseServerTime } from '../../api/records/parse-server-time'
 import {
   batchKey,
   type DeliveredImage,

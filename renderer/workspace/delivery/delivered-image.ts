@@ -1,6 +1,6 @@
 import type { LocalGeneration } from '../../../contract/local-images'
-import { resolveMediaUrl } from '../../shell/pictures/media-url'
-import type { ImageVariant } from '../records/image-variant'
+import type { ImageVariant } from '../../api/records/image-variant'
+import { resolveMediaUrl } from '../../images/media-url'
 
 const PROMPT_REGENERATION = 'product_main_image_v1_prompt_regeneration'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { LocalGeneration, LocalImageJob } from '../../../contract/local-images'
-import type { ImageVariant } from '../records/image-variant'
+import type { ImageVariant } from '../../api/records/image-variant'
 import { buildImageGroups } from './build-image-groups'
 import { localJobSummary } from './local-job-summary'
 

@@ -1,11 +1,11 @@
 import type { LocalImageJob } from '../../../contract/local-images'
-import { avatarFallbackImages } from '../../shell/pictures/static-assets'
+import { parseServerTime } from '../../api/records/parse-server-time'
+import { avatarFallbackImages } from '../../images/static-assets'
+import { Avatar } from '../../ui/avatar'
 import { Button } from '../../ui/button'
-import { Avatar } from '../../ui/marks'
 import { ModelErrorMessage } from '../conversation/model-error-message'
 import { StateCard } from '../conversation/state-card'
 import { WaitingRow } from '../conversation/waiting-row'
-import { parseServerTime } from '../records/parse-server-time'
 import './local-job-card.css'
 import { type LocalJobAction, localJobSummary } from './local-job-summary'
 
@@ -22,8 +22,8 @@ export function LocalJobCard({ job, pending, onAction }: LocalJobCardProps) {
   const keepsSpec = Boolean(job.workflowManifestSha256) && job.kind === 'generation'
   const ended = job.status === 'outcome_unknown'
   const avatar = <Avatar src={avatarFallbackImages.ovAvatar} name="O" />
-  const action = (name: LocalJobAction, label: string, kind?: 'flame') => (
-    <Button kind={kind} disabled={pending} onClick={() => onAction(name)}>
+  const action = (name: LocalJobAction, label: string, variant?: 'primary') => (
+    <Button variant={variant} disabled={pending} onClick={() => onAction(name)}>
       {label}
     </Button>
   )
@@ -64,8 +64,8 @@ export function LocalJobCard({ job, pending, onAction }: LocalJobCardProps) {
       {[...errors].map((error) => (
         <ModelErrorMessage key={error} message={error} />
       ))}
-      {summary.canResume && action('resume', '继续等待任务', 'flame')}
-      {summary.canRetry && action('retry', '重试未完成图片', 'flame')}
+      {summary.canResume && action('resume', '继续等待任务', 'primary')}
+      {summary.canRetry && action('retry', '重试未完成图片', 'primary')}
       {cancel}
     </StateCard>
   )

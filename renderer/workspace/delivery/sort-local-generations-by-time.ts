@@ -1,5 +1,5 @@
 import type { LocalGeneration } from '../../../contract/local-images'
-import { parseServerTime } from '../records/parse-server-time'
+import { parseServerTime } from '../../api/records/parse-server-time'
 
 /** A copy, earliest first; equal times keep their order. */
 export function sortLocalGenerationsByTime(

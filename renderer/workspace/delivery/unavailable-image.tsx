@@ -1,7 +1,7 @@
 import { ImageOff } from 'lucide-react'
 import { useState } from 'react'
+import { parseServerTime } from '../../api/records/parse-server-time'
 import { Icon } from '../../ui/icon'
-import { parseServerTime } from '../records/parse-server-time'
 import './unavailable-image.css'
 
 const KEPT_MS = 720 * 60 * 60 * 1000

@@ -2,8 +2,8 @@ import { Check, Sparkles } from 'lucide-react'
 import { useId, useState } from 'react'
 import { Button } from '../../ui/button'
 import { Icon } from '../../ui/icon'
-import { WaitingDot } from '../../ui/marks'
 import { Tabs } from '../../ui/tabs'
+import { WaitingDot } from '../../ui/waiting-dot'
 import './direction-card.css'
 import { DirectionOverview } from './direction-overview'
 import type { DirectionStage } from './direction-stage'
@@ -69,7 +69,7 @@ export function DirectionCard(props: DirectionCardProps) {
               : '系统自动估价并校验积分'}
           </span>
           <Button
-            kind={props.isNextStep ? 'flame' : 'outlined'}
+            variant={props.isNextStep ? 'primary' : 'outlined'}
             size="main"
             icon={Sparkles}
             busy={stage === 'generating'}

@@ -1,9 +1,9 @@
 import { ChevronRight } from 'lucide-react'
 import { useState } from 'react'
+import type { DesignDirection } from '../../api/records/design-direction'
+import type { ImagePlan } from '../../api/records/image-plan'
+import { isUnifiedPlan } from '../../api/records/read-image-plan'
 import { Icon } from '../../ui/icon'
-import type { DesignDirection } from '../records/design-direction'
-import type { ImagePlan } from '../records/image-plan'
-import { isUnifiedPlan } from '../records/read-image-plan'
 import { isDirectGenerationPlan, planFieldText } from './plan-text'
 import { planNumber } from './prompt-key'
 

@@ -1,4 +1,4 @@
-import type { Project } from '../records/project'
+import type { Project } from '../../api/records/project'
 
 /** How far a project's directions are on their way to images. */
 export type DirectionStage = 'open' | 'generating' | 'completed' | 'delivered' | 'retired'

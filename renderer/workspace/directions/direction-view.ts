@@ -1,5 +1,5 @@
-import type { DesignDirection } from '../records/design-direction'
-import type { GenerationMode, ImagePlan } from '../records/image-plan'
+import type { DesignDirection } from '../../api/records/design-direction'
+import type { GenerationMode, ImagePlan } from '../../api/records/image-plan'
 import type { DirectionStage } from './direction-stage'
 
 /** The prompts that the user is changing, and what can be done with them. */

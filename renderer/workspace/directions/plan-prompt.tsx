@@ -1,8 +1,8 @@
 import { useRef } from 'react'
+import type { ImagePlan } from '../../api/records/image-plan'
 import { Button } from '../../ui/button'
-import { TextArea } from '../../ui/field'
-import { WaitingDot } from '../../ui/marks'
-import type { ImagePlan } from '../records/image-plan'
+import { TextArea } from '../../ui/text-field'
+import { WaitingDot } from '../../ui/waiting-dot'
 import type { DirectionView } from './direction-view'
 import { isDirectGenerationPlan, storedPlanPrompt } from './plan-text'
 import { planNumber, promptKey } from './prompt-key'
@@ -91,7 +91,7 @@ function Regeneration(props: RegenerationProps) {
       <span className="agent-card-note">重新生成将保留当前作品</span>
       {editable && dirty && <SaveButton {...props} />}
       <Button
-        kind={editable ? 'flame' : 'outlined'}
+        variant={editable ? 'primary' : 'outlined'}
         busy={regenerating}
         disabled={disabled || (editable && !text)}
         onClick={press}

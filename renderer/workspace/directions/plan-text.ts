@@ -1,5 +1,5 @@
-import type { ImagePlan } from '../records/image-plan'
-import { DIRECT_MODES, isUnifiedPlan } from '../records/read-image-plan'
+import type { ImagePlan } from '../../api/records/image-plan'
+import { DIRECT_MODES, isUnifiedPlan } from '../../api/records/read-image-plan'
 
 /** The plan's own text or number for the key, else that of its metadata. */
 export function planFieldText(plan: ImagePlan, key: keyof ImagePlan): string {

@@ -1,4 +1,4 @@
-import type { ImagePlan } from '../records/image-plan'
+import type { ImagePlan } from '../../api/records/image-plan'
 
 /** The number that a plan goes by; the position counts from 1. */
 export function planNumber(plan: ImagePlan, position: number): number {

@@ -1,8 +1,10 @@
 import { type SyntheticEvent, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
-import { resolveAvatarUrl } from '../../shell/pictures/picture-url'
-import { useDesktopEnvironment } from '../../shell/queries/desktop-environment'
-import { MessageLine } from '../../ui/marks'
+import { useDesktopEnvironment } from '../../api/queries/desktop-environment'
+import type { ImageCount } from '../../api/records/image-spec'
+import type { ProjectAsset } from '../../api/records/project-asset'
+import { resolveAvatarUrl } from '../../images/image-url'
+import { InlineAlert } from '../../ui/inline-alert'
 import { saveAgentDraft } from '../composer/agent-draft'
 import { assetPictureUrl } from '../composer/asset-picture-url'
 import { AttachmentFileInput } from '../composer/attachment-file-input'
@@ -15,8 +17,6 @@ import { uploadAttachment } from '../composer/upload-attachment'
 import { useAttachmentUploadQueue } from '../composer/use-attachment-upload-queue'
 import { useModelChoice } from '../composer/use-model-choice'
 import { useTypingPlaceholder } from '../composer/use-typing-placeholder'
-import type { ImageCount } from '../records/image-spec'
-import type { ProjectAsset } from '../records/project-asset'
 import './home-brief.css'
 import { briefImageSpec, UNTOUCHED_IMAGE_SPEC } from './home-image-spec'
 import { HomeImageSpecControl } from './home-image-spec-control'
@@ -116,9 +116,9 @@ export function HomeBrief() {
         </div>
       </DesignComposer>
       {uploads.error && (
-        <MessageLine tone="bad" bare>
+        <InlineAlert tone="error" plain>
           {uploads.error}
-        </MessageLine>
+        </InlineAlert>
       )}
     </div>
   )

@@ -1,9 +1,9 @@
 import { useState } from 'react'
+import type { ImageCount } from '../../api/records/image-spec'
 import { ImageSpecControl } from '../composer/image-spec-control'
 import { type ModelChoice, supports4k } from '../composer/model-choice'
 import { Unsupported4kDialog } from '../composer/unsupported-4k-dialog'
 import { useGenerationCapabilities } from '../composer/use-generation-capabilities'
-import type { ImageCount } from '../records/image-spec'
 import {
   chooseTierAndRatio,
   type HomeImageSpec,

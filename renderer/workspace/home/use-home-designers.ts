@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { apiGet } from '../../shell/desktop-client/api-verbs'
+import { fetchFavoriteDesigners, fetchRecommendedDesigners } from '../../api/workspace-api'
 import { useDesigners } from '../composer/use-designers'
-import type { Designer } from '../records/designer'
 import { uniqueById } from './unique-by-id'
 
 /** What the designer picker shows: at first the service's default is chosen. */
@@ -37,17 +36,4 @@ export function useHomeDesigners() {
       void all.refetch()
     },
   }
-}
-
-async function fetchRecommendedDesigners(): Promise<Designer[]> {
-  const answer = await apiGet<{ items?: Designer[] } | null>('/api/homepage/recommended-designers')
-  return answer?.items ?? []
-}
-
-async function fetchFavoriteDesigners(): Promise<Designer[]> {
-  const answer = await apiGet<{
-    favorite_designers?: Designer[]
-    designers?: Designer[]
-  } | null>('/api/home', { project_time: 'all', project_page: 1, project_page_size: 1 })
-  return answer?.favorite_designers?.length ? answer.favorite_designers : (answer?.designers ?? [])
 }

@@ -4,7 +4,7 @@ import {
   type ImageResolutionTier,
   scaleToTier,
 } from '../../../contract/image-sizes'
-import type { ImageAspectRatio } from '../records/image-spec'
+import type { ImageAspectRatio } from '../../api/records/image-spec'
 
 export const IMAGE_RESOLUTION_TIERS: readonly ImageResolutionTier[] = ['1K', '2K', '4K']
 

@@ -1,4 +1,4 @@
-import type { ProjectStatus } from '../records/project'
+import type { ProjectStatus } from '../../api/records/project'
 
 export const COUNT_EDITABLE_STATUSES: readonly ProjectStatus[] = [
   'draft',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { StoredImageSpec } from '../records/image-spec'
+import type { StoredImageSpec } from '../../api/records/image-spec'
 import { clampImageCount } from './clamp-whole-number'
 import { imageSpecSize, normalizeImageSpec, sameImageSpec } from './normalize-image-spec'
 import { projectImageCount } from './project-image-count'

@@ -1,6 +1,6 @@
 import type { ImageResolutionTier } from '../../../contract/image-sizes'
-import type { Designer } from '../records/designer'
-import type { ImageAspectRatio, ImageSpec, StoredImageSpec } from '../records/image-spec'
+import type { Designer } from '../../api/records/designer'
+import type { ImageAspectRatio, ImageSpec, StoredImageSpec } from '../../api/records/image-spec'
 import { ASPECT_RATIO_OPTIONS, IMAGE_RESOLUTION_TIERS, tierDimensions } from './aspect-ratios'
 import { clampCustomImageEdge, clampImageEdge } from './clamp-whole-number'
 

@@ -1,4 +1,4 @@
-import type { Project } from '../records/project'
+import type { Project } from '../../api/records/project'
 
 /** How many images the project is to have, as far as it is known. */
 export function projectImageCount(

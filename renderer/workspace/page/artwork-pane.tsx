@@ -1,6 +1,6 @@
 import { FolderOpen, Image } from 'lucide-react'
 import { useState } from 'react'
-import { useCurrentUser } from '../../shell/queries/current-user'
+import { useCurrentUser } from '../../api/queries/current-user'
 import { Icon } from '../../ui/icon'
 import { IconButton } from '../../ui/icon-button'
 import { AgentArtwork } from '../artwork/agent-artwork'

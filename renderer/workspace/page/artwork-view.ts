@@ -1,9 +1,9 @@
 import { createContext, use, useMemo, useState } from 'react'
+import type { ImageVariant } from '../../api/records/image-variant'
 import type { HiddenSide } from '../artwork/pane-resizer'
 import { useWorkspace } from '../controller/use-workspace'
 import { artworkList } from '../delivery/artwork-list'
 import type { DeliveredImage } from '../delivery/delivered-image'
-import type { ImageVariant } from '../records/image-variant'
 
 /** Which image the page shows large, and which of its two sides are there. */
 interface ArtworkView {

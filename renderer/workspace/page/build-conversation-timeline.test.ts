@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { ConversationMessage } from '../../api/records/conversation-message'
 import type { ImageGroup } from '../delivery/image-group'
-import type { ConversationMessage } from '../records/conversation-message'
 import { buildConversationTimeline } from './build-conversation-timeline'
 
 const at = (minute: number) => `2026-03-01T08:0${minute}:00`

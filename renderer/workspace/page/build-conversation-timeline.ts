@@ -1,8 +1,8 @@
+import type { ConversationMessage } from '../../api/records/conversation-message'
+import type { DesignDirection } from '../../api/records/design-direction'
+import { parseServerTime } from '../../api/records/parse-server-time'
 import type { RuntimeMessage } from '../conversation/create-local-message'
 import type { ImageGroup } from '../delivery/image-group'
-import type { ConversationMessage } from '../records/conversation-message'
-import type { DesignDirection } from '../records/design-direction'
-import { parseServerTime } from '../records/parse-server-time'
 
 /** One row of the conversation; the time is in milliseconds. */
 export type TimelineEntry = { readonly key: string; readonly time: number } & (

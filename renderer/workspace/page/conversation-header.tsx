@@ -1,6 +1,6 @@
 import { PanelLeftOpen, PanelRightClose, PanelRightOpen } from 'lucide-react'
+import { DesignerAvatar } from '../../images/designer-avatar'
 import { toggleSidebar } from '../../shell/frame/toggle-sidebar'
-import { DesignerAvatar } from '../../shell/pictures/designer-avatar'
 import { Button } from '../../ui/button'
 import { IconButton } from '../../ui/icon-button'
 import { shownDesigner } from '../controller/select-project'
@@ -19,7 +19,7 @@ export function ConversationHeader() {
       <h1>{designer?.name || 'Orvanta设计'}</h1>
       {showable && (
         <Button
-          kind="plain"
+          variant="plain"
           className="desktop-preview-toggle"
           icon={artworkHidden ? PanelRightOpen : PanelRightClose}
           onClick={() => hide(artworkHidden ? undefined : 'preview')}

@@ -1,10 +1,10 @@
+import type { DesignDirection } from '../../api/records/design-direction'
 import { useWorkspace } from '../controller/use-workspace'
 import { AgentMessage, type ConversationPeople } from '../conversation/agent-message'
 import { createLocalMessage } from '../conversation/create-local-message'
 import { DesignerRow } from '../conversation/designer-row'
 import { AgentDeliveryCard } from '../delivery/agent-delivery-card'
 import type { DeliveryGroup } from '../delivery/image-group'
-import type { DesignDirection } from '../records/design-direction'
 import { useArtworkView } from './artwork-view'
 import { ShownDesignerAvatar } from './shown-designer-avatar'
 

@@ -1,4 +1,4 @@
-import { MessageLine } from '../../ui/marks'
+import { InlineAlert } from '../../ui/inline-alert'
 import { chosenDesigner } from '../controller/select-project'
 import { useWorkspace } from '../controller/use-workspace'
 import { DesignerRow } from '../conversation/designer-row'
@@ -20,10 +20,10 @@ export function Greeting() {
   if (designerNamed) return null
   return (
     // The designers may be on their way.
-    <div className="ov-late">
-      <MessageLine tone="bad" bare>
+    <div className="ov-delayed">
+      <InlineAlert tone="error" plain>
         请从首页或工作台选择设计师后进入。
-      </MessageLine>
+      </InlineAlert>
     </div>
   )
 }

@@ -1,50 +1,35 @@
 import { X } from 'lucide-react'
-import { useEffect, useEffectEvent, useRef } from 'react'
-import { createPortal } from 'react-dom'
-import { desktopClient } from '../../shell/desktop-client/desktop-client'
-import { staticImageUrl } from '../../shell/pictures/picture-url'
+import { useEffect, useRef } from 'react'
+import { desktopClient } from '../../api/client/desktop-client'
+import { staticImageUrl } from '../../images/image-url'
 import { Icon } from '../../ui/icon'
+import { Modal } from '../../ui/modal'
 import './image-preview.css'
 
-/** One image over the whole window. */
+/** Shows one image across the whole window. */
 export function ImagePreview({ url, onClose }: { url: string; onClose: () => void }) {
   const closeButton = useRef<HTMLButtonElement>(null)
-  const close = useEffectEvent(onClose)
 
   useEffect(() => {
-    const before = document.activeElement as HTMLElement | null
     closeButton.current?.focus()
-    // The system's window buttons take the colour of the preview.
+    // Tints the native window buttons to match the preview.
     void desktopClient.window.setPreviewOverlayActive(true)
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key === 'Escape') close()
-      // The close button is all there is.
-      if (event.key === 'Tab') event.preventDefault()
-    }
-    document.addEventListener('keydown', onKeyDown)
-    return () => {
-      document.removeEventListener('keydown', onKeyDown)
-      void desktopClient.window.setPreviewOverlayActive(false)
-      before?.focus()
-    }
+    return () => void desktopClient.window.setPreviewOverlayActive(false)
   }, [])
 
-  return createPortal(
-    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape and the button close it too
-    <div
+  return (
+    <Modal
       className="image-preview-overlay"
-      role="dialog"
-      aria-modal
       aria-label="候选图预览"
-      onClick={(event) => {
-        if (!(event.target instanceof HTMLImageElement)) onClose()
+      onDismiss={onClose}
+      onClick={({ target, currentTarget }) => {
+        if (target === currentTarget) onClose()
       }}
     >
-      <button ref={closeButton} type="button" aria-label="关闭预览">
+      <button ref={closeButton} type="button" aria-label="关闭预览" onClick={onClose}>
         <Icon of={X} />
       </button>
       <img src={staticImageUrl(url)} alt="作品预览" />
-    </div>,
-    document.body,
+    </Modal>
   )
 }

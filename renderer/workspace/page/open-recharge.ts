@@ -1,4 +1,4 @@
-import { desktopClient } from '../../shell/desktop-client/desktop-client'
+import { desktopClient } from '../../api/client/desktop-client'
 
 /** Opens the service's recharge page in the system's browser. */
 export function openRecharge(): void {

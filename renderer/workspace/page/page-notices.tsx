@@ -30,7 +30,7 @@ function ModelHint() {
   if (!missing) return null
   return (
     // The profiles may be on their way.
-    <div className="floating-hint ov-late">
+    <div className="floating-hint ov-delayed">
       <Button icon={Cpu} onClick={() => navigate('/models')}>
         先配置本机图片模型
       </Button>

@@ -1,6 +1,6 @@
 import { RotateCw } from 'lucide-react'
 import { Button } from '../../ui/button'
-import { PageFailure, PageLoading } from '../../ui/page-state'
+import { PageError, PageLoading } from '../../ui/page-state'
 import { useWorkspace, useWorkspaceOperations } from '../controller/use-workspace'
 
 /** Stands until the project of the page's address has arrived. */
@@ -9,10 +9,10 @@ export function ProjectLoading() {
   const { refetchRuntime } = useWorkspaceOperations()
   if (!failed) return <PageLoading text="正在加载项目…" />
   return (
-    <PageFailure text="项目加载失败，请重试。">
+    <PageError text="项目加载失败，请重试。">
       <Button icon={RotateCw} onClick={refetchRuntime}>
         重新加载
       </Button>
-    </PageFailure>
+    </PageError>
   )
 }

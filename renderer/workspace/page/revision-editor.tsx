@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { resolveMediaUrl } from '../../shell/pictures/media-url'
+import { resolveMediaUrl } from '../../images/media-url'
 import { Button } from '../../ui/button'
 import { AnnotationEditorLoader } from '../annotations/annotation-editor-loader'
 import type { AnnotationSource } from '../annotations/image-annotation-editor'

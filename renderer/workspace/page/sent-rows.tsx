@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { parseServerTime } from '../../api/records/parse-server-time'
 import { isUnderWay } from '../controller/select-activity'
 import { isServerJobActive } from '../controller/select-job'
 import { isLocalBusy } from '../controller/select-local-images'
@@ -8,7 +9,6 @@ import type { WorkspaceState } from '../controller/workspace-state'
 import { AgentMessage, type ConversationPeople } from '../conversation/agent-message'
 import { createLocalMessage } from '../conversation/create-local-message'
 import { WaitingRow } from '../conversation/waiting-row'
-import { parseServerTime } from '../records/parse-server-time'
 import { ShownDesignerAvatar } from './shown-designer-avatar'
 import { useConversationPeople } from './use-conversation-people'
 

@@ -1,4 +1,4 @@
-import { DesignerAvatar } from '../../shell/pictures/designer-avatar'
+import { DesignerAvatar } from '../../images/designer-avatar'
 import { shownDesigner } from '../controller/select-project'
 import { useWorkspace } from '../controller/use-workspace'
 

@@ -1,4 +1,4 @@
-import { useCurrentUser } from '../../shell/queries/current-user'
+import { useCurrentUser } from '../../api/queries/current-user'
 import { shownDesigner } from '../controller/select-project'
 import { useWorkspace } from '../controller/use-workspace'
 import type { ConversationPeople } from '../conversation/agent-message'

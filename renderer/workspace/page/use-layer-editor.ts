@@ -1,9 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useNavigate } from 'react-router'
-import {
-  type LayerSource,
-  layerEditorOpenUrl,
-} from '../../shell/layer-routes/layer-editor-open-url'
+import { type LayerSource, layerEditorOpenUrl } from '../../api/layer-editor-open-url'
 import { useWorkspace } from '../controller/use-workspace'
 
 type OpenLayerEditor = (

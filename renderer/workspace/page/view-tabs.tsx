@@ -1,4 +1,4 @@
-import { Segments } from '../../ui/choices'
+import { SegmentedControl } from '../../ui/segmented-control'
 import { useArtworkView } from './artwork-view'
 
 /** Chooses one side where the window is too narrow for both. */
@@ -9,7 +9,7 @@ export function ViewTabs() {
   const artwork = { value: 'chat', label: `作品 ${images.length}` } as const
   return (
     <div className="desktop-agent-view-tabs">
-      <Segments
+      <SegmentedControl
         label="显示"
         options={showable ? [conversation, artwork] : [conversation]}
         value={hiddenSide === 'chat' ? 'chat' : 'preview'}

@@ -8,12 +8,12 @@ export function VipOffer({ onClose }: { onClose: () => void }) {
     <Dialog
       title="升级 VIP，解锁无水印"
       onClose={onClose}
-      closeBeside
+      closeOnBackdrop
       actions={
         <>
           <Button onClick={onClose}>残忍拒绝</Button>
           <Button
-            kind="flame"
+            variant="primary"
             onClick={() => {
               onClose()
               openRecharge()

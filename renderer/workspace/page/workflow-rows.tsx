@@ -1,4 +1,5 @@
 import { RotateCw } from 'lucide-react'
+import type { WorkflowJob } from '../../api/records/workflow-job'
 import { Button } from '../../ui/button'
 import { isUnderWay } from '../controller/select-activity'
 import {
@@ -23,7 +24,6 @@ import { ModelErrorMessage } from '../conversation/model-error-message'
 import { StateCard } from '../conversation/state-card'
 import { WaitingRow } from '../conversation/waiting-row'
 import { workflowJobProgress } from '../conversation/workflow-job-progress'
-import type { WorkflowJob } from '../records/workflow-job'
 import { openRecharge } from './open-recharge'
 import { ShownDesignerAvatar } from './shown-designer-avatar'
 
@@ -48,7 +48,7 @@ export function WorkflowRows() {
           title="积分不足"
         >
           <p>当前积分不足，请充值后再试。</p>
-          <Button kind="flame" onClick={openRecharge}>
+          <Button variant="primary" onClick={openRecharge}>
             去充值
           </Button>
           <RetryJobButton />
@@ -73,18 +73,18 @@ function JobErrorRow() {
       title={title}
     >
       <ModelErrorMessage message={error} />
-      <RetryJobButton kind="flame" />
+      <RetryJobButton variant="primary" />
     </StateCard>
   )
 }
 
-function RetryJobButton({ kind }: { kind?: 'flame' }) {
+function RetryJobButton({ variant }: { variant?: 'primary' }) {
   const retryable = useWorkspace(canRetryJob)
   const retrying = useWorkspace((state) => isUnderWay(state, 'retryWorkflowJob'))
   const { retryWorkflowJob } = useWorkspaceOperations()
   if (!retryable) return null
   return (
-    <Button kind={kind} icon={RotateCw} busy={retrying} onClick={retryWorkflowJob}>
+    <Button variant={variant} icon={RotateCw} busy={retrying} onClick={retryWorkflowJob}>
       {retrying ? '重试中...' : '重试任务'}
     </Button>
   )

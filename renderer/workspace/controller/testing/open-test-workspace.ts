@@ -1,4 +1,3 @@
-// biome-ignore-start lint/style/noRestrictedImports: tests drive the page against host and service
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { environmentManager, QueryClient } from '@tanstack/react-query'
@@ -7,7 +6,6 @@ import { MemoryRuntime } from '../../../../app/src/runtime/memory/memory-runtime
 import { startHost } from '../../../../app/src/start-host'
 import { temporaryFolder } from '../../../../app/src/testing/temporary-folder'
 import { startLocalService } from '../../../../local-service/start-local-service'
-// biome-ignore-end lint/style/noRestrictedImports: see above
 import { createWorkspaceController } from '../workspace-controller'
 import type { WorkspaceState } from '../workspace-state'
 
@@ -40,7 +38,6 @@ export async function startTestHost() {
     send: (channel: string, payload: unknown) => runtime.send(channel, payload),
     listen: () => () => {},
   })
-  // biome-ignore lint/style/noRestrictedImports: the very script that gives pages their bridge
   await import('../../../../app/src/bridge/desktop-bridge')
   return { service, control: service.control, runtime }
 }

@@ -1,0 +1,71 @@
+import { useState } from 'react'
+import { createRoot } from 'react-dom/client'
+import '../../renderer/ui/tokens.css'
+import '../../renderer/ui/base.css'
+import type {
+  AnnotationDraft,
+  AnnotationSubmission,
+} from '../../renderer/workspace/annotations/image-annotation'
+import { KeyedImageAnnotationEditor } from '../../renderer/workspace/annotations/image-annotation-editor'
+
+// The editor alone in a window, for the tests in the browser.
+
+declare global {
+  interface Window {
+    submissions: AnnotationSubmission[]
+    /** Makes the next submission fail. */
+    refusal?: string
+  }
+}
+
+function receive(submission: AnnotationSubmission) {
+  const { refusal } = window
+  delete window.refusal
+  if (refusal) throw new Error(refusal)
+  window.submissions.push(submission)
+}
+
+function Page({ url }: { url: string }) {
+  const [draft, setDraft] = useState<AnnotationDraft>({ feedback: '', annotations: [] })
+  return (
+    <KeyedImageAnnotationEditor
+      source={{ id: 'v1', url, alt: '' }}
+      draft={draft}
+      onChange={setDraft}
+      onSubmit={receive}
+      onClose={() => {}}
+      slots={{
+        composer: ({ submit, canSubmit }) => (
+          <form action={submit}>
+            <input
+              aria-label="意见"
+              value={draft.feedback}
+              onChange={(event) => setDraft({ ...draft, feedback: event.target.value })}
+            />
+            <button type="submit" disabled={!canSubmit}>
+              发送
+            </button>
+          </form>
+        ),
+      }}
+    />
+  )
+}
+
+/** Squares of flat colours, so that a mark beside its place is seen. */
+function drawTestImage(): string {
+  const canvas = document.createElement('canvas')
+  canvas.width = 1600
+  canvas.height = 1200
+  const context = canvas.getContext('2d')!
+  for (let x = 0; x < 16; x++) {
+    for (let y = 0; y < 12; y++) {
+      context.fillStyle = `rgb(0 ${x * 16} ${y * 20})`
+      context.fillRect(x * 100, y * 100, 100, 100)
+    }
+  }
+  return canvas.toDataURL()
+}
+
+window.submissions = []
+createRoot(document.getElementById('root')!).render(<Page url={drawTestImage()} />)

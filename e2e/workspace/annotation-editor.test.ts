@@ -1,0 +1,140 @@
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { PNG } from 'pngjs'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { AnnotationSubmission } from '../../renderer/workspace/annotations/image-annotation'
+import { type FixtureServer, serveFixture } from '../support/serve-fixture'
+
+let fixture: FixtureServer
+
+beforeAll(async () => {
+  fixture = await serveFixture(join(import.meta.dirname, 'annotation-editor.fixture.tsx'))
+})
+afterAll(() => fixture?.close())
+
+test.each([1, 3])(
+  'sends the picture that the screen shows at pixel ratio %i',
+  async (ratio) => {
+    const page = await openEditor(ratio)
+    await page.mouse.move(500, 400)
+    await page.mouse.wheel(0, 333)
+    await drawArrow(page, [400, 300], [600, 400])
+    await page.keyboard.type('把这里改成暖色 and make the letters much bigger')
+    await page.getByLabel('意见').focus()
+    // What belongs to the editor and not to the picture.
+    await page.addStyleTag({
+      content: `.annotation-toolbar, .annotation-grip { visibility: hidden }
+      .annotation-world { box-shadow: none !important }`,
+    })
+    const canvas = page.getByLabel('图片批注画布')
+    const screen = PNG.sync.read(await canvas.screenshot())
+    const { top } = await canvas.evaluate((element) => element.getBoundingClientRect())
+
+    const { draft, annotationSnapshot: snapshot } = await submit(page)
+    const picture = PNG.sync.read(Buffer.from(snapshot!.data_url.split(',')[1]!, 'base64'))
+    expect([picture.width, picture.height]).toEqual([snapshot!.width, snapshot!.height])
+    expect(picture.width / 1000).toBe(Math.min(2, ratio))
+    expect(strangePixels(picture, screen)).toBeLessThan(0.001)
+
+    // The tip lies where the pointer was let go, and behind it the image shows the place it names.
+    const [arrow] = snapshot!.annotations
+    const tip = { x: arrow!.endX! * picture.width, y: arrow!.endY! * picture.height }
+    expect(tip.x).toBeCloseTo(600 * (picture.width / 1000), -0.5)
+    expect(tip.y).toBeCloseTo((400 - top) * (picture.width / 1000), -0.5)
+    expect(colorAt(picture, tip.x - 2, tip.y - 2)).toEqual([229, 57, 53])
+    const { endX, endY } = draft.annotations[0]!
+    const square = [0, Math.floor(endX! * 16) * 16, Math.floor(endY! * 12) * 20]
+    expect(colorAt(picture, tip.x + 5, tip.y + 5)).toEqual(square)
+    await page.close()
+  },
+  60_000,
+)
+
+test('keeps the draft through every way to change, lose and send it', async () => {
+  const page = await openEditor(1)
+  const notes = page.getByRole('textbox', { name: /^批注/ })
+  await page.mouse.click(400, 300)
+  expect(await notes.count()).toBe(0)
+
+  await drawArrow(page, [300, 300], [350, 300])
+  await page.getByLabel('意见').fill('  整体调亮 ')
+  expect(await submit(page)).toEqual({
+    sourceId: 'v1',
+    draft: { feedback: '整体调亮', annotations: [expect.objectContaining({ text: '' })] },
+  })
+
+  await drawArrow(page, [700, 500], [600, 600])
+  await page.keyboard.type('留下')
+  await page.getByLabel('选择批注').click()
+  await page.mouse.click(325, 294)
+  await page.keyboard.press('Delete')
+  expect(await notes.count()).toBe(1)
+
+  // Zoomed in so far that the note is out of view: the picture shows the whole image again.
+  await page.mouse.wheel(0, -900)
+  await page.evaluate(() => {
+    window.refusal = '积分不足'
+  })
+  await page.getByText('发送').click()
+  expect(await page.getByRole('alert').textContent()).toBe('积分不足')
+  const { annotationSnapshot } = await submit(page)
+  const { x, y, width, height } = annotationSnapshot!.image_rect
+  expect(Math.min(x, y)).toBeGreaterThan(0)
+  expect(x + width).toBeLessThan(annotationSnapshot!.width)
+  expect(y + height).toBeLessThan(annotationSnapshot!.height)
+  expect(annotationSnapshot!.annotations.map(({ text }) => text)).toEqual(['留下'])
+  await page.close()
+}, 60_000)
+
+async function openEditor(deviceScaleFactor: number): Promise<Page> {
+  const page = await fixture.browser.newPage({
+    viewport: { width: 1000, height: 800 },
+    deviceScaleFactor,
+  })
+  await page.goto(fixture.url)
+  await page.waitForSelector('.annotation-marks')
+  return page
+}
+
+async function drawArrow(page: Page, from: [number, number], to: [number, number]) {
+  await page.mouse.move(...from)
+  await page.mouse.down()
+  await page.mouse.move(...to, { steps: 3 })
+  await page.mouse.up()
+}
+
+async function submit(page: Page): Promise<AnnotationSubmission> {
+  const sent = await page.evaluate(() => window.submissions.length)
+  await page.getByText('发送').click()
+  const submission = await page.waitForFunction((index) => window.submissions[index], sent)
+  return (await submission.jsonValue())!
+}
+
+function colorAt(png: PNG, x: number, y: number): number[] {
+  const start = (Math.floor(y) * png.width + Math.floor(x)) * 4
+  return [...png.data.subarray(start, start + 3)]
+}
+
+/** The share of the picture's pixels whose colour the screen shows nowhere within one pixel. */
+function strangePixels(picture: PNG, screen: PNG): number {
+  const zoom = screen.width / picture.width
+  const within = (value: number, size: number) => Math.min(size - 1, Math.max(0, value * zoom))
+  const isSeen = (x: number, y: number) => {
+    const start = (y * picture.width + x) * 4
+    for (let near = 0; near < 9; near++) {
+      const column = Math.floor(within(x - 0.5 + (near % 3), screen.width))
+      const row = Math.floor(within(y - 0.5 + Math.floor(near / 3), screen.height))
+      const seen = (row * screen.width + column) * 4
+      const differs = [0, 1, 2].some(
+        (channel) => Math.abs(picture.data[start + channel]! - screen.data[seen + channel]!) > 60,
+      )
+      if (!differs) return true
+    }
+    return false
+  }
+  let strange = 0
+  for (let y = 0; y < picture.height; y++) {
+    for (let x = 0; x < picture.width; x++) if (!isSeen(x, y)) strange++
+  }
+  return strange / (picture.width * picture.height)
+}

@@ -1,0 +1,42 @@
+import type { DesktopEnvironment } from '../../contract/environment'
+import { getDesktopBridge } from '../api/client/desktop-bridge'
+import { desktopClient } from '../api/client/desktop-client'
+import type { LayerHost } from './layer-host'
+import { createLocalSourcePreparer } from './prepare-local-source'
+import { uploadLayerImage } from './upload-layer-image'
+
+const DOWNLOAD_PATH = /\/api\/v2\/layer-assets\/([A-Za-z0-9_-]+)\/content(?:\?|$)/
+
+export function createDesktopLayerHost({ apiBaseUrl }: DesktopEnvironment): LayerHost {
+  const bridge = getDesktopBridge()
+
+  function resolveAssetUrl(url: string): string {
+    if (!url.startsWith('/api/')) return url
+    return bridge
+      ? `orvanta://api${url.slice('/api'.length)}`
+      : apiBaseUrl.replace(/\/+$/, '') + url
+  }
+
+  return {
+    prepareLocalSource: createLocalSourcePreparer(),
+    request: (path, request) => desktopClient.apiRequest({ path, ...request }),
+    uploadImage: (file) => uploadLayerImage(file, { assetType: 'layer_overlay_image' }),
+    async readAsset(url) {
+      const { dataUrl } = await desktopClient.media.imageToDataUrl(resolveAssetUrl(url))
+      return decodeDataUrl(dataUrl)
+    },
+    readFont: bridge?.fonts?.readLayerFont && desktopClient.fonts.readLayerFont,
+    resolveAssetUrl,
+    async download(url, fileName) {
+      const assetId = DOWNLOAD_PATH.exec(url)?.[1]
+      if (!assetId) throw new Error('图层导出下载地址无效。 ')
+      return desktopClient.assets.saveLayerExportAs(assetId, fileName)
+    },
+  }
+}
+
+async function decodeDataUrl(dataUrl: string): Promise<Uint8Array<ArrayBuffer>> {
+  if (!dataUrl.startsWith('data:')) throw new Error('桌面端返回了无效图片数据。 ')
+  const response = await fetch(dataUrl)
+  return new Uint8Array(await response.arrayBuffer())
+}

@@ -1,0 +1,4 @@
+/** `min` wins when the range is empty. */
+export function clamp(value: number, min: number, max: number): number {
+  return Math.max(min, Math.min(value, max))
+}
