@@ -1,0 +1,110 @@
+import type { LineMetrics, Paragraph, RectWithDirection } from 'canvaskit-wasm'
+import type { BoundsRect, LocalPoint } from '../../../document/records/point'
+import type { SceneNode } from '../../../document/records/scene-node'
+import type { GraphicsLibrary } from '../../library/graphics-library'
+import { verticalTextOffset } from '../paragraph/build-paragraph'
+import { paragraphText } from '../paragraph/text-pieces'
+import { graphemeAt, nearestGraphemeBoundary, type TextRange } from './text-boundaries'
+
+/** A vertical line in the node's coordinates. */
+export interface CaretRect {
+  x: number
+  y0: number
+  y1: number
+}
+
+/** A text and its paragraph. The functions here take and return the node's coordinates and offsets. */
+export interface LaidOutText {
+  library: GraphicsLibrary
+  node: SceneNode
+  paragraph: Paragraph
+}
+
+/** The grapheme boundary nearest to the point. */
+export function offsetAtPoint(text: LaidOutText, { x, y }: LocalPoint): number {
+  const { pos } = text.paragraph.getGlyphPositionAtCoordinate(x, y - topOf(text))
+  return nearestGraphemeBoundary(text.node.text, toTextOffset(text.node, pos))
+}
+
+/** The line that holds the offset, without its trailing whitespace. */
+export function lineRangeAt(text: LaidOutText, offset: number): TextRange | null {
+  const line = lineAt(text, offset)
+  if (!line) return null
+  const { node } = text
+  if (isOnEmptyLastLine(node, offset)) return [offset, offset]
+  return [toTextOffset(node, line.startIndex), toTextOffset(node, line.endExcludingWhitespaces)]
+}
+
+/** Null where the text is truncated. */
+export function caretRectAt(text: LaidOutText, offset: number): CaretRect | null {
+  const { node, library } = text
+  if (isOnEmptyLastLine(node, offset)) return caretOnEmptyLine(text, offset)
+  const isAtEnd = offset >= node.text.length
+  const [box] = rectsOf(text, graphemeAt(node.text, isAtEnd ? node.text.length - 1 : offset))
+  if (!box) return null
+  const [left = 0, top = 0, right = 0, bottom = 0] = box.rect
+  const isRightToLeft = box.dir.value === library.TextDirection.RTL.value
+  return {
+    x: isAtEnd === isRightToLeft ? left : right,
+    y0: topOf(text) + top,
+    y1: topOf(text) + bottom,
+  }
+}
+
+export function rangeRects(text: LaidOutText, range: TextRange): BoundsRect[] {
+  return rectsOf(text, range).map(({ rect: [left = 0, top = 0, right = 0, bottom = 0] }) => ({
+    x: left,
+    y: topOf(text) + top,
+    width: right - left,
+    height: bottom - top,
+  }))
+}
+
+function topOf({ node, paragraph }: LaidOutText): number {
+  return verticalTextOffset(node, paragraph.getHeight())
+}
+
+function rectsOf(
+  { library, node, paragraph }: LaidOutText,
+  [start, end]: TextRange,
+): RectWithDirection[] {
+  return paragraph.getRectsForRange(
+    toParagraphOffset(node, start),
+    toParagraphOffset(node, end),
+    library.RectHeightStyle.Max,
+    library.RectWidthStyle.Tight,
+  )
+}
+
+function isOnEmptyLastLine({ text }: SceneNode, offset: number): boolean {
+  return offset >= text.length && (text === '' || text.endsWith('\n'))
+}
+
+function caretOnEmptyLine(text: LaidOutText, offset: number): CaretRect | null {
+  const line = lineAt(text, offset)
+  if (!line) return null
+  const bottom = topOf(text) + text.paragraph.getHeight()
+  return { x: line.left, y0: bottom - line.height, y1: bottom }
+}
+
+/** Searches the metrics, because `getLineNumberAt` is wrong for multi-byte text and at the end. */
+function lineAt({ node, paragraph }: LaidOutText, offset: number): LineMetrics | undefined {
+  const lines = paragraph.getLineMetrics()
+  if (isOnEmptyLastLine(node, offset)) return lines.at(-1)
+  // After a final line feed, the empty last line claims to start at that line feed.
+  const textLines = node.text.endsWith('\n') && lines.length > 1 ? lines.slice(0, -1) : lines
+  const index = toParagraphOffset(node, offset)
+  return textLines.findLast((line) => line.startIndex <= index)
+}
+
+/** Offsets differ where the text case changes the length: "ß" is shaped as "SS". */
+function toParagraphOffset(node: SceneNode, offset: number): number {
+  if (node.textCase === 'ORIGINAL') return offset
+  return paragraphText({ ...node, text: node.text.slice(0, offset) }).length
+}
+
+function toTextOffset(node: SceneNode, paragraphOffset: number): number {
+  let offset = Math.min(paragraphOffset, node.text.length)
+  while (offset > 0 && toParagraphOffset(node, offset) > paragraphOffset) offset--
+  return offset
+}

@@ -1,0 +1,62 @@
+import type { Color as LibraryColor, Paragraph, TypefaceFontProvider } from 'canvaskit-wasm'
+import type { SceneNode } from '../../../document/records/scene-node'
+import { deleteAfter } from '../../library/deletion'
+import type { GraphicsLibrary } from '../../library/graphics-library'
+import { paragraphStyleOf, textStyleOf } from './paragraph-style'
+import { textPieces } from './text-pieces'
+
+export interface ParagraphContext {
+  readonly graphicsLibrary: GraphicsLibrary
+  readonly fontProvider: TypefaceFontProvider | null
+}
+
+export interface ParagraphOptions {
+  halfLeading?: boolean
+}
+
+/** The options that text is drawn with. Whatever must line up with the glyphs uses them too. */
+export const AS_DRAWN: ParagraphOptions = { halfLeading: true }
+
+/** Stands for "no limit" in layout widths and picture bounds. */
+export const UNBOUNDED_SIZE = 1_000_000
+
+export function layoutWidth(node: SceneNode, width?: number | null): number {
+  if (width !== undefined && width !== null) return width
+  return node.textAutoResize === 'WIDTH_AND_HEIGHT' ? UNBOUNDED_SIZE : node.width || UNBOUNDED_SIZE
+}
+
+/** Shapes and lays out a text node. The caller deletes the paragraph. */
+export function buildParagraph(
+  { graphicsLibrary: library, fontProvider }: ParagraphContext,
+  node: SceneNode,
+  color: LibraryColor = library.BLACK,
+  { halfLeading = false }: ParagraphOptions = {},
+): Paragraph {
+  if (!fontProvider) throw new Error('Font provider not initialized')
+  const look = { color, halfLeading }
+  const style = paragraphStyleOf(library, node, look)
+  const paragraph = deleteAfter(
+    library.ParagraphBuilder.MakeFromFontProvider(style, fontProvider),
+    (builder) => {
+      for (const piece of textPieces(node)) {
+        if (piece.style) builder.pushStyle(textStyleOf(library, node, look, piece.style))
+        builder.addText(piece.text)
+        if (piece.style) builder.pop()
+      }
+      return builder.build()
+    },
+  )
+  paragraph.layout(layoutWidth(node))
+  // Lines are aligned within the layout width, so it has to shrink to the text.
+  if (node.textAutoResize === 'WIDTH_AND_HEIGHT') {
+    paragraph.layout(Math.max(node.width || 1, Math.ceil(paragraph.getLongestLine())))
+  }
+  return paragraph
+}
+
+/** How far `textAlignVertical` moves content of that height down in the node's box. */
+export function verticalTextOffset(node: SceneNode, contentHeight: number): number {
+  const freeHeight = Math.max(0, node.height - contentHeight)
+  if (node.textAlignVertical === 'CENTER') return freeHeight / 2
+  return node.textAlignVertical === 'BOTTOM' ? freeHeight : 0
+}

@@ -1,0 +1,46 @@
+import type { SceneNode } from '../../../document/records/scene-node'
+import type { RunStyle } from '../../../document/records/text-style'
+import { applyTextCase } from '../../../document/text/text-case'
+
+/** A stretch of the text in one style, as it is handed to the shaper. */
+export interface TextPiece {
+  text: string
+  /** Absent between style runs. */
+  style?: RunStyle
+}
+
+/** Control characters other than tabs and line breaks. Fonts draw them as missing-glyph boxes. */
+const CONTROL_CHARACTERS = /[^\P{Cc}\t\n\v\f]/gu
+const LONE_SURROGATES = /\p{Cs}/gu
+const ZERO_WIDTH_SPACE = '\u200b'
+const REPLACEMENT_CHARACTER = '\ufffd'
+
+/** Splits the text at its style runs and applies the text case to each piece on its own. */
+export function textPieces(node: SceneNode): TextPiece[] {
+  const pieces: TextPiece[] = []
+  let offset = 0
+  const takeUntil = (end: number, style?: RunStyle) => {
+    const text = node.text.slice(offset, Math.max(offset, end))
+    offset += text.length
+    if (text) pieces.push({ text: shapeable(applyTextCase(text, node.textCase)), style })
+  }
+  for (const { start, length, style } of node.styleRuns) {
+    takeUntil(start)
+    takeUntil(start + length, style)
+  }
+  takeUntil(node.text.length)
+  return pieces
+}
+
+/** The text that the paragraph holds. A text case can make it longer than the node's text. */
+export function paragraphText(node: SceneNode): string {
+  return textPieces(node)
+    .map((piece) => piece.text)
+    .join('')
+}
+
+function shapeable(text: string): string {
+  return text
+    .replace(CONTROL_CHARACTERS, ZERO_WIDTH_SPACE)
+    .replace(LONE_SURROGATES, REPLACEMENT_CHARACTER)
+}

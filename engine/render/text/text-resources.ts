@@ -1,0 +1,137 @@
+import type { Font, Typeface, TypefaceFontProvider } from 'canvaskit-wasm'
+import type { NodeId } from '../../document/records/node-id'
+import type { SceneNode } from '../../document/records/scene-node'
+import { defaultFontFamily, defaultFontSize } from '../../document/records/text-style'
+import type { FaceData } from '../../fonts/face'
+import type { FontSettledCallback } from '../../fonts/fallback/font-resolution-queue'
+import { fontManager } from '../../fonts/font-manager'
+import { deleteAll } from '../library/deletion'
+import type { GraphicsLibrary } from '../library/graphics-library'
+import { ShapingCache } from './shaping-cache'
+
+/** One renderer's fonts: its font provider, the overlay fonts and the text it has shaped. */
+export class TextResources {
+  fontProvider: TypefaceFontProvider | null = null
+  fontsLoaded = false
+  /** The font manager's generation at the last `syncFontGeneration`. Cached pictures carry it. */
+  fontGeneration = 0
+  onFontResolutionSettled: FontSettledCallback | undefined
+
+  /** The typeface of the overlay fonts. They are null until `loadFonts`, and if that finds none. */
+  uiTypeface: Typeface | null = null
+  textFont: Font
+  labelFont: Font | null = null
+  sizeFont: Font | null = null
+  sectionTitleFont: Font | null = null
+  componentLabelFont: Font | null = null
+
+  readonly shapingCache = new ShapingCache()
+  /** The text nodes that wait for font demands, with the keys of those demands. */
+  private readonly pendingFontNodes = new Map<NodeId, { node: SceneNode; keys: Set<string> }>()
+  /** The font generation in which each node's stored text picture was first seen. */
+  private readonly textPictureGenerations = new Map<
+    NodeId,
+    { data: Uint8Array; generation: number }
+  >()
+  private destroyed = false
+
+  constructor(readonly graphicsLibrary: GraphicsLibrary) {
+    this.textFont = new graphicsLibrary.Font(null, defaultFontSize)
+  }
+
+  /**
+   * Attaches a new font provider and loads the overlay fonts. From then on `onDemandSettled` reports
+   * the nodes whose pictures are stale because a font that they waited for arrived or was not found.
+   */
+  async loadFonts(onDemandSettled?: (nodeIds: NodeId[]) => void): Promise<void> {
+    if (this.destroyed) return
+    this.onFontResolutionSettled = ({ key }, nodeIds) => {
+      if (this.destroyed) return
+      this.settleDemand(key, nodeIds)
+      onDemandSettled?.(nodeIds)
+    }
+    this.releaseProvider()
+    this.fontProvider = this.graphicsLibrary.TypefaceFontProvider.Make()
+    fontManager.attachProvider(this.graphicsLibrary, this.fontProvider)
+    this.syncFontGeneration()
+
+    const data = await fontManager.loadFont(defaultFontFamily)
+    if (this.destroyed) return
+    if (data) this.createOverlayFonts(data)
+    this.fontsLoaded = true
+    this.syncFontGeneration()
+  }
+
+  syncFontGeneration(): void {
+    this.fontGeneration = fontManager.generation()
+  }
+
+  trackFontDemand(node: SceneNode, demandKey: string): void {
+    const keys = this.pendingFontNodes.get(node.id)?.keys ?? new Set()
+    this.pendingFontNodes.set(node.id, { node, keys: keys.add(demandKey) })
+  }
+
+  /** A stored text picture is current only in the font generation in which it was first seen. */
+  isTextPictureCurrent({ id, textPicture }: SceneNode): boolean {
+    if (!textPicture) {
+      this.textPictureGenerations.delete(id)
+      return false
+    }
+    const seen = this.textPictureGenerations.get(id)
+    if (seen?.data === textPicture) return seen.generation === this.fontGeneration
+    this.textPictureGenerations.set(id, { data: textPicture, generation: this.fontGeneration })
+    return true
+  }
+
+  destroy(): void {
+    if (this.destroyed) return
+    this.destroyed = true
+    this.fontsLoaded = false
+    this.deleteOverlayFonts()
+    this.releaseProvider()
+  }
+
+  private settleDemand(demandKey: string, nodeIds: readonly NodeId[]): void {
+    this.syncFontGeneration()
+    for (const id of nodeIds) {
+      this.textPictureGenerations.delete(id)
+      const pending = this.pendingFontNodes.get(id)
+      if (!pending) continue
+      pending.node.textPicture = null
+      pending.keys.delete(demandKey)
+      if (pending.keys.size === 0) this.pendingFontNodes.delete(id)
+    }
+  }
+
+  private createOverlayFonts(data: FaceData): void {
+    const library = this.graphicsLibrary
+    const typeface = library.Typeface.MakeTypefaceFromData(new Uint8Array(data).buffer)
+    if (!typeface) return
+    this.deleteOverlayFonts()
+    this.uiTypeface = typeface
+    this.textFont = new library.Font(typeface, defaultFontSize)
+    this.labelFont = new library.Font(typeface, 11)
+    this.sizeFont = new library.Font(typeface, 10)
+    this.sectionTitleFont = new library.Font(typeface, 12)
+    this.componentLabelFont = new library.Font(typeface, 11)
+  }
+
+  private deleteOverlayFonts(): void {
+    deleteAll([
+      this.textFont,
+      this.labelFont,
+      this.sizeFont,
+      this.sectionTitleFont,
+      this.componentLabelFont,
+      this.uiTypeface,
+    ])
+  }
+
+  private releaseProvider(): void {
+    this.shapingCache.clear()
+    if (!this.fontProvider) return
+    fontManager.detachProvider(this.fontProvider)
+    this.fontProvider.delete()
+    this.fontProvider = null
+  }
+}
