@@ -86,3 +86,18 @@ export function buildVariantName(values: Readonly<Record<string, string>>): stri
     .map(([name, value]) => `${name}=${value}`)
     .join(', ')
 }
+
+/** The overrides of a copied instance: keys that name an original now name its copy. */
+export function remapOverrideKeys(
+  overrides: InstanceOverrides,
+  copyIds: ReadonlyMap<NodeId, NodeId>,
+): InstanceOverrides {
+  return Object.fromEntries(
+    Object.entries(overrides).map(([key, value]) => {
+      // Node ids contain colons themselves; field names don't.
+      const separator = key.lastIndexOf(':')
+      const copyId = separator < 0 ? undefined : copyIds.get(key.slice(0, separator))
+      return [copyId ? overrideKeyOf(copyId, key.slice(separator + 1)) : key, value]
+    }),
+  )
+}

@@ -77,7 +77,8 @@ export interface FillPaint {
 }
 
 export type StrokeAlign = 'INSIDE' | 'CENTER' | 'OUTSIDE'
-export type StrokeCap = 'NONE' | 'ROUND' | 'SQUARE' | 'ARROW_LINES' | 'ARROW_EQUILATERAL'
+/** Imported files bring further caps, such as arrowheads. */
+export type StrokeCap = 'NONE' | 'ROUND' | 'SQUARE' | (string & {})
 export type StrokeJoin = 'MITER' | 'BEVEL' | 'ROUND'
 
 export interface NodeStroke {

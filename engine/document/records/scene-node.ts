@@ -198,7 +198,7 @@ export interface SceneNode
 /** A node without its identity and its place in the tree. */
 export type NodeFields = Omit<SceneNode, 'id' | 'parentId' | 'childIds'>
 
-export type NodeChanges = Partial<SceneNode>
+export type NodeChanges = Partial<NodeFields>
 
 /** What read-only code needs of a `SceneGraph`. */
 export interface NodeLookup {

@@ -1,0 +1,112 @@
+import type { NodeId } from '../records/node-id'
+import type { LocalPoint, Size } from '../records/point'
+import type { NodeLookup, SceneNode, SceneNodeType } from '../records/scene-node'
+import { pageToLocal, parentToLocal } from './node-transform'
+
+const HIT_CONTAINER_TYPES: ReadonlySet<SceneNodeType> = new Set([
+  'CANVAS',
+  'FRAME',
+  'GROUP',
+  'SECTION',
+  'COMPONENT',
+  'COMPONENT_SET',
+  'INSTANCE',
+])
+/** Containers that a shallow hit test returns whole. */
+const HIT_ATOMIC_TYPES: ReadonlySet<SceneNodeType> = new Set(['COMPONENT', 'INSTANCE'])
+
+function containsPoint(box: Size, { x, y }: LocalPoint): boolean {
+  return x >= 0 && x <= box.width && y >= 0 && y <= box.height
+}
+
+function isHittable(node: SceneNode): boolean {
+  return node.visible && !node.internalOnly
+}
+
+export function hasVisiblePaint(node: SceneNode): boolean {
+  return node.fills.some((fill) => fill.visible) || node.strokes.some((stroke) => stroke.visible)
+}
+
+/** Whether a page point lies in the node's transformed box, edges included. */
+export function pointInNode(x: number, y: number, node: SceneNode, graph: NodeLookup): boolean {
+  return containsPoint(node, pageToLocal(node, graph, { x, y }))
+}
+
+function hitContainer(
+  graph: NodeLookup,
+  container: SceneNode,
+  point: LocalPoint,
+  deep: boolean,
+): SceneNode | null {
+  const inside = containsPoint(container, point)
+  if (container.type === 'GROUP') {
+    if (!inside) return null
+    return (deep ? hitChild(graph, container, point, deep) : null) ?? container
+  }
+  const atomic = !deep && HIT_ATOMIC_TYPES.has(container.type)
+  if (atomic && !inside) return null
+  const hit = hitChild(graph, container, point, deep)
+  if (hit) return atomic || container.locked ? container : hit
+  return inside && hasVisiblePaint(container) ? container : null
+}
+
+// The point is carried down into each container's coordinates, so no node needs its own matrix.
+function hitChild(
+  graph: NodeLookup,
+  container: SceneNode,
+  point: LocalPoint,
+  deep: boolean,
+): SceneNode | null {
+  if (container.clipsContent && !containsPoint(container, point)) return null
+  const { childIds } = container
+  for (let index = childIds.length - 1; index >= 0; index--) {
+    const child = graph.getNode(childIds[index]!)
+    if (!child || !isHittable(child)) continue
+    const local = parentToLocal(child, point.x, point.y)
+    if (HIT_CONTAINER_TYPES.has(child.type)) {
+      const hit = hitContainer(graph, child, local, deep)
+      if (hit) return hit
+    } else if (containsPoint(child, local)) {
+      return child
+    }
+  }
+  return null
+}
+
+/**
+ * The topmost node under a page point inside a container. Unless `deep`, groups, components and
+ * instances are returned whole. A locked frame is returned instead of anything inside it.
+ */
+export function hitTestChildren(
+  graph: NodeLookup,
+  x: number,
+  y: number,
+  containerId: NodeId,
+  deep: boolean,
+): SceneNode | null {
+  const container = graph.getNode(containerId)
+  return container
+    ? hitChild(graph, container, pageToLocal(container, graph, { x, y }), deep)
+    : null
+}
+
+/** The deepest container under a point given in the parent's coordinates. Ignores rotation. */
+export function hitTestFrameAt(
+  graph: NodeLookup,
+  x: number,
+  y: number,
+  parentId: NodeId,
+  excludedIds: ReadonlySet<NodeId>,
+): SceneNode | null {
+  const childIds = graph.getNode(parentId)?.childIds ?? []
+  for (let index = childIds.length - 1; index >= 0; index--) {
+    const child = graph.getNode(childIds[index]!)
+    if (!child || !HIT_CONTAINER_TYPES.has(child.type)) continue
+    if (!isHittable(child) || excludedIds.has(child.id)) continue
+    const local = { x: x - child.x, y: y - child.y }
+    if (containsPoint(child, local)) {
+      return hitTestFrameAt(graph, local.x, local.y, child.id, excludedIds) ?? child
+    }
+  }
+  return null
+}

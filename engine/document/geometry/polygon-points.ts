@@ -1,0 +1,22 @@
+import type { LocalPoint } from '../records/point'
+import type { SceneNode } from '../records/scene-node'
+
+const MIN_POINT_COUNT = 3
+
+/** The corners of a POLYGON or STAR, clockwise from the top center. */
+export function polygonPoints(
+  node: Pick<SceneNode, 'type' | 'width' | 'height' | 'pointCount' | 'starInnerRadius'>,
+): LocalPoint[] {
+  const isStar = node.type === 'STAR'
+  const count = Math.max(MIN_POINT_COUNT, node.pointCount) * (isStar ? 2 : 1)
+  const halfWidth = node.width / 2
+  const halfHeight = node.height / 2
+  return Array.from({ length: count }, (_, index) => {
+    const angle = -Math.PI / 2 + (2 * Math.PI * index) / count
+    const radius = isStar && index % 2 === 1 ? node.starInnerRadius : 1
+    return {
+      x: halfWidth + halfWidth * radius * Math.cos(angle),
+      y: halfHeight + halfHeight * radius * Math.sin(angle),
+    }
+  })
+}

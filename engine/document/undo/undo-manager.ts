@@ -1,0 +1,185 @@
+export interface UndoEntry {
+  label: string
+  forward(): void
+  inverse(): void
+  /** Consecutive entries with the same non-empty key merge into one. */
+  coalesceKey?: string
+}
+
+export interface UndoBatch {
+  label: string
+  entries: UndoEntry[]
+  coalesceKey?: string
+}
+
+const DEFAULT_LIMIT = 200
+
+/** The undo and redo stacks of one editor. It only orders and calls the entries' closures. */
+export class UndoManager {
+  /** Oldest first. */
+  undoStack: UndoEntry[] = []
+  /** The next entry to redo comes last. */
+  redoStack: UndoEntry[] = []
+  /** Open batches, innermost last. */
+  batches: UndoBatch[] = []
+  /** The entry of an edit that is still growing; see `defer`. */
+  deferredEntry: UndoEntry | null = null
+  /** No limit unless it is a finite number above 0. */
+  readonly limit: number
+
+  constructor({ limit = DEFAULT_LIMIT }: { limit?: number } = {}) {
+    this.limit = limit
+  }
+
+  get isBatching(): boolean {
+    return this.batches.length > 0
+  }
+
+  get currentBatch(): UndoBatch | null {
+    return this.batches.at(-1) ?? null
+  }
+
+  get canUndo(): boolean {
+    return this.undoLabel !== null
+  }
+
+  get canRedo(): boolean {
+    return this.redoLabel !== null
+  }
+
+  get undoLabel(): string | null {
+    return (this.deferredEntry ?? this.undoStack.at(-1))?.label ?? null
+  }
+
+  get redoLabel(): string | null {
+    return this.deferredEntry ? null : (this.redoStack.at(-1)?.label ?? null)
+  }
+
+  /** Performs the edit and records it. */
+  execute(entry: UndoEntry): void {
+    entry.forward()
+    this.record(entry)
+  }
+
+  apply(entry: UndoEntry): void {
+    this.execute(entry)
+  }
+
+  /** Records an edit that the caller has already made. */
+  push(entry: UndoEntry): void {
+    this.record(entry)
+  }
+
+  record(entry: UndoEntry): void {
+    this.flushDeferred()
+    if (this.currentBatch) this.currentBatch.entries.push(entry)
+    else this.pushUndoEntry(entry)
+  }
+
+  /**
+   * Holds back the entry of an edit that may continue, such as a run of nudges. It is recorded by
+   * `flushDeferred`, or before anything else touches the history, so the order stays true.
+   */
+  defer(entry: UndoEntry): void {
+    this.flushDeferred()
+    this.deferredEntry = entry
+  }
+
+  flushDeferred(): void {
+    const entry = this.deferredEntry
+    this.deferredEntry = null
+    if (entry) this.record(entry)
+  }
+
+  /** Returns the label of the undone entry. */
+  undo(): string | null {
+    this.flushDeferred()
+    const entry = this.undoStack.pop()
+    if (!entry) return null
+    entry.inverse()
+    this.redoStack.push(entry)
+    return entry.label
+  }
+
+  /** Returns the label of the redone entry. */
+  redo(): string | null {
+    this.flushDeferred()
+    const entry = this.redoStack.pop()
+    if (!entry) return null
+    entry.forward()
+    this.undoStack.push(entry)
+    return entry.label
+  }
+
+  beginBatch(label: string, coalesceKey?: string): void {
+    this.flushDeferred()
+    this.batches.push({ label, entries: [], coalesceKey })
+  }
+
+  /** Records the innermost batch as one entry. An empty batch leaves no trace. */
+  commitBatch(): void {
+    const batch = this.closeBatch()
+    if (batch?.entries.length) this.record(this.createBatchEntry(batch))
+  }
+
+  /** Undoes and discards the entries of the innermost batch. */
+  rollbackBatch(): void {
+    const batch = this.closeBatch()
+    if (batch) this.createBatchEntry(batch).inverse()
+  }
+
+  /** Runs `edit` in a batch, which is rolled back when it throws. */
+  runBatch<T>(label: string, edit: () => T, coalesceKey?: string): T {
+    this.beginBatch(label, coalesceKey)
+    try {
+      const result = edit()
+      this.commitBatch()
+      return result
+    } catch (error) {
+      this.rollbackBatch()
+      throw error
+    }
+  }
+
+  clear(): void {
+    this.undoStack = []
+    this.redoStack = []
+    this.batches = []
+    this.deferredEntry = null
+  }
+
+  createBatchEntry({ label, entries, coalesceKey }: UndoBatch): UndoEntry {
+    return {
+      label,
+      coalesceKey,
+      forward() {
+        for (const entry of entries) entry.forward()
+      },
+      inverse() {
+        for (const entry of entries.toReversed()) entry.inverse()
+      },
+    }
+  }
+
+  pushUndoEntry(entry: UndoEntry): void {
+    this.flushDeferred()
+    const newest = this.undoStack.at(-1)
+    if (entry.coalesceKey && entry.coalesceKey === newest?.coalesceKey) {
+      this.undoStack.splice(-1, 1, { ...entry, inverse: newest.inverse })
+    } else {
+      this.undoStack.push(entry)
+    }
+    this.redoStack = []
+    this.trimUndoStack()
+  }
+
+  trimUndoStack(): void {
+    const excess = this.undoStack.length - this.limit
+    if (this.limit > 0 && excess > 0) this.undoStack.splice(0, excess)
+  }
+
+  private closeBatch(): UndoBatch | undefined {
+    if (this.isBatching) this.flushDeferred()
+    return this.batches.pop()
+  }
+}
