@@ -1,0 +1,34 @@
+import { remapOverrideKeys } from '../records/component-fields'
+import { copyNodeFields } from '../records/copy-node'
+import type { NodeId } from '../records/node-id'
+import { definedEntries } from '../records/plain-data'
+import type { SceneNode } from '../records/scene-node'
+import type { GraphCore } from './graph-core'
+import { childrenOf, existingNodes, isDescendant } from './traversal'
+
+export function cloneTree(
+  graph: GraphCore,
+  id: NodeId,
+  parentId: NodeId,
+  overrides: Partial<SceneNode>,
+): SceneNode | null {
+  const original = graph.getNode(id)
+  if (!original || isDescendant(graph, parentId, id)) return null
+  const copyIds = new Map<NodeId, NodeId>()
+
+  function clone(node: SceneNode, targetId: NodeId, extra?: Partial<SceneNode>): SceneNode {
+    const fields = copyNodeFields(node)
+    fields.source.id = null
+    fields.source.orderKey = null
+    const copy = graph.createNode(node.type, targetId, Object.assign(fields, extra))
+    copyIds.set(node.id, copy.id)
+    for (const child of childrenOf(graph, node.id)) clone(child, copy.id)
+    return copy
+  }
+
+  const top = clone(original, parentId, definedEntries(overrides))
+  for (const copy of existingNodes(graph, copyIds.values())) {
+    copy.overrides = remapOverrideKeys(copy.overrides, copyIds)
+  }
+  return top
+}
