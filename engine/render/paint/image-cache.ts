@@ -1,0 +1,40 @@
+import type { Image } from 'canvaskit-wasm'
+import { deleteAfter, deleteAll } from '../library/deletion'
+import type { GraphicsLibrary } from '../library/graphics-library'
+
+export interface ImageCache {
+  readonly graphicsLibrary: GraphicsLibrary
+  /** Decoded images by content hash. They belong to the cache. */
+  readonly imageCache: Map<string, Image>
+  /** Remembered so that a broken image is not decoded again in every frame. */
+  readonly undecodable: WeakSet<Uint8Array>
+}
+
+export function createImageCache(graphicsLibrary: GraphicsLibrary): ImageCache {
+  return { graphicsLibrary, imageCache: new Map(), undecodable: new WeakSet() }
+}
+
+/** Null when the store has no bytes under the hash or they are no image. */
+export function getDecodedImage(
+  cache: ImageCache,
+  store: ReadonlyMap<string, Uint8Array>,
+  hash: string,
+): Image | null {
+  const cached = cache.imageCache.get(hash)
+  if (cached) return cached
+  const bytes = store.get(hash)
+  if (!bytes || cache.undecodable.has(bytes)) return null
+  const decoded = cache.graphicsLibrary.MakeImageFromEncoded(bytes)
+  if (!decoded) {
+    cache.undecodable.add(bytes)
+    return null
+  }
+  const image = deleteAfter(decoded, () => decoded.makeCopyWithDefaultMipmaps())
+  cache.imageCache.set(hash, image)
+  return image
+}
+
+export function clearImageCache({ imageCache }: ImageCache): void {
+  deleteAll(imageCache.values())
+  imageCache.clear()
+}

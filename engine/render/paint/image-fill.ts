@@ -1,0 +1,86 @@
+import type { Canvas, Image, Shader } from 'canvaskit-wasm'
+import { Matrix3 } from '../../document/geometry/matrix3'
+import type { FillPaint } from '../../document/records/paint'
+import type { Size } from '../../document/records/point'
+import { getDecodedImage } from './image-cache'
+import type { PaintContext } from './paint-context'
+import { adoptShader, toMatrix3 } from './shader'
+
+/** B and C of the Mitchell resampling filter. */
+const CUBIC_COEFFICIENT = 1 / 3
+
+function imageOf(context: PaintContext, { imageHash }: FillPaint): Image | null {
+  return imageHash ? getDecodedImage(context.images, context.graph.images, imageHash) : null
+}
+
+/** Sets the image on the fill paint; false when it is missing or broken. */
+export function applyImageFill(context: PaintContext, fill: FillPaint, box: Size): boolean {
+  const image = imageOf(context, fill)
+  return adoptShader(context.paints.fillPaint, image && makeImageShader(context, image, fill, box))
+}
+
+function makeImageShader(context: PaintContext, image: Image, fill: FillPaint, box: Size): Shader {
+  const { TileMode, FilterMode, MipmapMode } = context.graphicsLibrary
+  const matrix = imageToNodeMatrix(fill, { width: image.width(), height: image.height() }, box)
+  if (fill.imageScaleMode === 'TILE') {
+    return image.makeShaderCubic(
+      TileMode.Repeat,
+      TileMode.Repeat,
+      CUBIC_COEFFICIENT,
+      CUBIC_COEFFICIENT,
+      matrix,
+    )
+  }
+  // Mipmap sampling is far slower on a raster surface, and only shrinking gains from it.
+  const mipmaps = mayShrink(matrix, context.deviceScale) ? MipmapMode.Linear : MipmapMode.None
+  return image.makeShaderOptions(TileMode.Clamp, TileMode.Clamp, FilterMode.Linear, mipmaps, matrix)
+}
+
+function mayShrink([a, b, , c, d]: Matrix3, deviceScale: number | null): boolean {
+  return deviceScale === null || Math.min(Math.hypot(a, c), Math.hypot(b, d)) * deviceScale < 1
+}
+
+function imageToNodeMatrix(
+  { imageScaleMode: mode, imageTransform }: FillPaint,
+  image: Size,
+  box: Size,
+): Matrix3 {
+  if (mode === 'TILE' && !imageTransform) return Matrix3.identity()
+  const usesTransform = imageTransform && (mode === 'CROP' || mode === 'TILE')
+  const inverse = usesTransform && Matrix3.invert(toMatrix3(imageTransform))
+  if (inverse) {
+    const toUnitSquare = Matrix3.scaled(1 / image.width, 1 / image.height)
+    return Matrix3.multiply(Matrix3.scaled(box.width, box.height), inverse, toUnitSquare)
+  }
+  const scale = (mode === 'FIT' ? Math.min : Math.max)(
+    box.width / image.width,
+    box.height / image.height,
+  )
+  const left = (box.width - image.width * scale) / 2
+  const top = (box.height - image.height * scale) / 2
+  return [scale, 0, left, 0, scale, top, 0, 0, 1]
+}
+
+/**
+ * Keeps the margins of a FIT image empty. A decal shader would too, but it fades the image's own
+ * edges, visibly so when the image is enlarged.
+ */
+export function clipFitMargins(
+  context: PaintContext,
+  canvas: Canvas,
+  fill: FillPaint,
+  box: Size,
+): void {
+  const image = imageOf(context, fill)
+  if (!image) return
+  const { width, height } = box
+  const [, , left, , , top] = imageToNodeMatrix(
+    fill,
+    { width: image.width(), height: image.height() },
+    box,
+  )
+  // Along the other axis the shape's own edge suffices; clipping there would anti-alias it twice.
+  const strip =
+    left > top ? [left, -height, width - left, 2 * height] : [-width, top, 2 * width, height - top]
+  canvas.clipRect(strip, context.graphicsLibrary.ClipOp.Intersect, true)
+}

@@ -1,0 +1,42 @@
+import type { SceneGraph } from '../../document/graph/scene-graph'
+import { deleteAll } from '../library/deletion'
+import type { GraphicsLibrary } from '../library/graphics-library'
+import { clearPathCaches, createPathCaches, type PathCaches } from '../paths/path-cache'
+import type { TextResources } from '../text/text-resources'
+import { clearFilterCaches, createFilterCaches, type FilterCaches } from './filter-cache'
+import { clearImageCache, createImageCache, type ImageCache } from './image-cache'
+import { createScenePaints, type ScenePaints } from './paints'
+
+/** The library objects that one renderer reuses across frames. */
+export interface PaintResources {
+  readonly graphicsLibrary: GraphicsLibrary
+  readonly paints: ScenePaints
+  readonly paths: PathCaches
+  readonly images: ImageCache
+  readonly filters: FilterCaches
+}
+
+/** What drawing a node's fills, strokes and effects needs. */
+export interface PaintContext extends PaintResources {
+  readonly text: TextResources
+  readonly graph: SceneGraph
+  /** Device pixels per page unit; null when recording a picture that may be replayed at any scale. */
+  readonly deviceScale: number | null
+}
+
+export function createPaintResources(graphicsLibrary: GraphicsLibrary): PaintResources {
+  return {
+    graphicsLibrary,
+    paints: createScenePaints(graphicsLibrary),
+    paths: createPathCaches(graphicsLibrary),
+    images: createImageCache(graphicsLibrary),
+    filters: createFilterCaches(graphicsLibrary),
+  }
+}
+
+export function deletePaintResources({ paints, paths, images, filters }: PaintResources): void {
+  clearImageCache(images)
+  clearPathCaches(paths)
+  deleteAll(Object.values(paints))
+  clearFilterCaches(filters)
+}

@@ -1,0 +1,68 @@
+import type { Canvas, Surface } from 'canvaskit-wasm'
+import type { NodeId } from '../../document/records/node-id'
+import { withSavedCanvas } from '../library/canvas-state'
+import type { PictureCaches } from '../pictures/picture-caches'
+import { trackSceneViewport } from '../pictures/preview-window'
+import { drawRetainedBacking } from '../pictures/retained-backing'
+import type { SceneFrame } from '../pictures/scene-frame'
+import { decideScenePicture, drawScene, type SceneDecision } from '../pictures/scene-picture'
+import { applyViewport } from '../scene/camera'
+import { drawPageGuides } from '../scene/page-guides'
+
+/** What a canvas shows: page and overlays, the page alone, or the overlays on a transparent ground. */
+export type RenderLayer = 'full' | 'scene' | 'overlays'
+
+export interface Frame extends SceneFrame {
+  readonly surface: Surface
+  readonly pictures: PictureCaches
+  readonly layer: RenderLayer
+  readonly selectedIds: ReadonlySet<NodeId>
+  readonly showRulers: boolean
+}
+
+export interface FrameReport {
+  /** Null for the "overlays" layer. */
+  scene: SceneDecision | null
+  /** Of the nodes that this frame visited; none when it replayed a picture. */
+  nodeCount: number
+  culledCount: number
+}
+
+export function drawFrame(frame: Frame): FrameReport {
+  const { surface, layer, pageColor, camera, pass } = frame
+  const canvas = surface.getCanvas()
+  pass.graph.clearAbsPosCache()
+  canvas.clear(layer === 'overlays' ? [0, 0, 0, 0] : [pageColor.r, pageColor.g, pageColor.b, 1])
+  const inScreenSpace = <R>(draw: (canvas: Canvas, frame: Frame) => R) =>
+    withSavedCanvas(canvas, () => {
+      canvas.scale(camera.dpr, camera.dpr)
+      return draw(canvas, frame)
+    })
+
+  const scene = layer === 'overlays' ? null : inScreenSpace(drawScenePass)
+  if (layer !== 'scene') inScreenSpace(drawOverlayPass)
+  surface.flush()
+  return { scene, nodeCount: pass.stats.nodeCount, culledCount: pass.stats.culledCount }
+}
+
+function drawScenePass(canvas: Canvas, frame: Frame): SceneDecision {
+  const { pictures, camera } = frame
+  const decision = decideScenePicture(pictures, frame)
+  if (frame.layer === 'scene') {
+    const { backing } = pictures
+    trackSceneViewport(backing.preview, camera, backing.now())
+    backing.needsCrispRender = false
+    if (decision.mode !== 'volatile' && drawRetainedBacking(backing, frame.surface, frame)) {
+      pictures.lastCachedKeys = frame.keys
+      return { mode: 'hit', reason: 'backing' }
+    }
+  }
+  applyViewport(canvas, camera)
+  drawScene(pictures, canvas, frame, decision)
+  return decision
+}
+
+/** In screen coordinates; later ones lie on top. */
+function drawOverlayPass(canvas: Canvas, { pass, camera, keys }: Frame): void {
+  drawPageGuides(canvas, pass.graph.getNode(keys.pageId), camera, pass.paints.auxStroke)
+}

@@ -1,0 +1,104 @@
+import type { Canvas } from 'canvaskit-wasm'
+import { rotatePoint, toRadians } from '../../document/geometry/rotation'
+import type { NodeEffect } from '../../document/records/paint'
+import type { Point } from '../../document/records/point'
+import type { SceneNode } from '../../document/records/scene-node'
+import { withSavedCanvas } from '../library/canvas-state'
+import { withOwned } from '../library/deletion'
+import { toLibraryBlendMode } from '../paint/blend-mode'
+import { getCachedDecalBlur } from '../paint/filter-cache'
+import type { PaintContext } from '../paint/paint-context'
+import { setPaintColor } from '../paint/paints'
+import { makeRect } from '../paths/corners'
+import { clipNodeShape, makeSpreadShapePath } from '../paths/node-shape'
+import { buildPath } from '../paths/path-sink'
+import { drawTextSilhouette } from './drop-shadow'
+import { blurSigma, effectLayerBounds } from './effect-geometry'
+import { openEffectLayer } from './layers'
+import { applyNodeTransform } from './node-transform'
+
+/** `source` is the child that receives the shadow in the node's place, if any. */
+export function drawInnerShadow(
+  context: PaintContext,
+  canvas: Canvas,
+  node: SceneNode,
+  source: SceneNode | null,
+  effect: NodeEffect,
+): void {
+  const shape = source ?? node
+  const localEffect = source ? { ...effect, offset: toLocalOffset(source, effect.offset) } : effect
+  withSavedCanvas(canvas, () => {
+    if (source) applyNodeTransform(canvas, source)
+    if (shape.type === 'TEXT') drawTextInnerShadow(context, canvas, shape, localEffect)
+    else drawShapeInnerShadow(context, canvas, shape, localEffect)
+  })
+}
+
+/** Carries an offset from the parent's coordinates into the node's. */
+function toLocalOffset({ flipX, flipY, rotation }: SceneNode, { x, y }: Point): Point {
+  return rotatePoint(flipX ? -x : x, flipY ? -y : y, 0, 0, toRadians(-rotation))
+}
+
+/** A box around the shape that is wide enough for its blurred edge to stay outside the shape. */
+function surroundingRect(shape: SceneNode, { offset, radius, spread }: NodeEffect): number[] {
+  return makeRect(
+    shape,
+    2 * radius + Math.abs(spread) + Math.max(Math.abs(offset.x), Math.abs(offset.y)),
+  )
+}
+
+/** Blurs everything around the moved shape and shows the part that falls inside the shape. */
+function drawShapeInnerShadow(
+  context: PaintContext,
+  canvas: Canvas,
+  shape: SceneNode,
+  effect: NodeEffect,
+): void {
+  const {
+    graphicsLibrary: library,
+    paints: { auxFill },
+  } = context
+  const { offset, spread, color } = effect
+  clipNodeShape(library, canvas, shape)
+  setPaintColor(auxFill, color, color.a)
+  auxFill.setImageFilter(getCachedDecalBlur(context.filters, blurSigma(effect)))
+  auxFill.setBlendMode(toLibraryBlendMode(library, effect.blendMode))
+  try {
+    withOwned((own) => {
+      const outer = own(
+        buildPath(library, (builder) => builder.addRect(surroundingRect(shape, effect))),
+      )
+      const hole = own(makeSpreadShapePath(library, shape, -spread, offset.x, offset.y))
+      const surround = own(outer.makeCombined(hole, library.PathOp.Difference))
+      if (surround) canvas.drawPath(surround, auxFill)
+    })
+  } finally {
+    auxFill.setImageFilter(null)
+    auxFill.setBlendMode(library.BlendMode.SrcOver)
+  }
+}
+
+/** The same with layers, since glyphs are no path: the blurred, moved surround inside the glyphs. */
+function drawTextInnerShadow(
+  context: PaintContext,
+  canvas: Canvas,
+  node: SceneNode,
+  effect: NodeEffect,
+): void {
+  const {
+    graphicsLibrary: library,
+    paints: { auxFill },
+  } = context
+  const bounds = effectLayerBounds(node, effect)
+  openEffectLayer(context, canvas, bounds)
+  drawTextSilhouette(context, canvas, node)
+  openEffectLayer(context, canvas, bounds, { blendMode: library.BlendMode.SrcIn })
+  canvas.translate(effect.offset.x, effect.offset.y)
+  openEffectLayer(context, canvas, surroundingRect(node, effect), {
+    imageFilter: getCachedDecalBlur(context.filters, blurSigma(effect)),
+  })
+  setPaintColor(auxFill, effect.color, effect.color.a)
+  canvas.drawRect(surroundingRect(node, effect), auxFill)
+  openEffectLayer(context, canvas, bounds, { blendMode: library.BlendMode.DstOut })
+  drawTextSilhouette(context, canvas, node)
+}

@@ -1,0 +1,45 @@
+import type { EditorState } from '../../document/records/state/editor-state'
+import type { PenState } from '../../document/records/state/vector-editing'
+import type { TextEditor } from '../text/editing/text-editor'
+
+type OverlayField =
+  | 'hoveredNodeId'
+  | 'enteredContainerId'
+  | 'editingTextId'
+  | 'marquee'
+  | 'snapGuides'
+  | 'rotationPreview'
+  | 'dropTargetId'
+  | 'layoutInsertIndicator'
+  | 'nodeEditState'
+  | 'remoteCursors'
+  | 'autoLayoutHover'
+
+/** What a frame reads of the editor state besides the view. Empty draws the plain scene. */
+export interface OverlayState extends Partial<Pick<EditorState, OverlayField>> {
+  textEditor?: TextEditor | null
+  penState?: (PenState & { cursorX?: number; cursorY?: number }) | null
+}
+
+export function toOverlayState(state: EditorState, textEditor: TextEditor | null): OverlayState {
+  const { penState, penCursorX, penCursorY } = state
+  return {
+    ...state,
+    textEditor,
+    penState: penState && {
+      ...penState,
+      cursorX: penCursorX ?? undefined,
+      cursorY: penCursorY ?? undefined,
+    },
+  }
+}
+
+/** Whether the overlay state changes how nodes are drawn, which no cached picture reflects. */
+export function isVolatileOverlay(overlay: OverlayState): boolean {
+  return Boolean(
+    overlay.dropTargetId ??
+      overlay.rotationPreview ??
+      overlay.editingTextId ??
+      overlay.nodeEditState,
+  )
+}

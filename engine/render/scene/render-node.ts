@@ -1,0 +1,184 @@
+import type { Canvas } from 'canvaskit-wasm'
+import { isUpright } from '../../document/geometry/node-transform'
+import type { NodeId } from '../../document/records/node-id'
+import type { NodeEffect } from '../../document/records/paint'
+import type { SceneNode } from '../../document/records/scene-node'
+import { dropTargetOpacity, selectionColor } from '../../document/records/state/overlay-style'
+import { fontManager } from '../../fonts/font-manager'
+import { withSavedCanvas } from '../library/canvas-state'
+import { deleteAfter } from '../library/deletion'
+import { isNormalBlendMode, toLibraryBlendMode } from '../paint/blend-mode'
+import { getCachedBlur } from '../paint/filter-cache'
+import { setPaintColor } from '../paint/paints'
+import { makeRect } from '../paths/corners'
+import { clipNodeBox } from '../paths/node-shape'
+import { renderBooleanOperation } from './boolean-operation'
+import { renderComponentSet, renderSection } from './containers'
+import { clipsChildren, isCulled } from './culling'
+import { blurSigma } from './effect-geometry'
+import { subtreeInkBounds, toRect } from './ink-bounds'
+import { openEffectLayer } from './layers'
+import { drawLayoutGrids } from './layout-grids'
+import { applyNodeTransform } from './node-transform'
+import { renderShape } from './render-shape'
+import type { ScenePass } from './scene-pass'
+
+const DROP_TARGET_WIDTH = 2
+
+/** Draws the children of a page, or nothing when the page is missing. */
+export function renderPage(pass: ScenePass, canvas: Canvas, pageId: NodeId): void {
+  for (const id of pass.graph.getNode(pageId)?.childIds ?? []) renderNode(pass, canvas, id)
+}
+
+/**
+ * Draws a node and its subtree. The last three arguments serve culling: the summed positions of
+ * the ancestors, and whether one of them is rotated or flipped.
+ */
+export function renderNode(
+  pass: ScenePass,
+  canvas: Canvas,
+  id: NodeId,
+  parentX = 0,
+  parentY = 0,
+  ancestorTransformed = false,
+): void {
+  const node = pass.graph.getNode(id)
+  if (!node || !isDrawn(pass, node)) return
+  pass.stats.nodeCount++
+  const x = parentX + node.x
+  const y = parentY + node.y
+  if (isCulled(pass, node, x, y, ancestorTransformed)) {
+    pass.stats.culledCount++
+    return
+  }
+  withSavedCanvas(canvas, () => {
+    openNodeLayers(pass, canvas, node)
+    const rotation = shownRotation(pass, node)
+    applyNodeTransform(canvas, node, rotation)
+    renderContent(pass, canvas, node)
+    if (pass.overlay.dropTargetId === id) drawDropTarget(pass, canvas, node)
+    drawLayoutGrids(pass, canvas, node)
+    if (node.childIds.length === 0 || node.type === 'BOOLEAN_OPERATION') return
+    if (clipsChildren(node)) clipNodeBox(pass.graphicsLibrary, canvas, node)
+    const transformed = ancestorTransformed || rotation !== 0 || !isUpright(node)
+    renderChildren(pass, canvas, node, (child) =>
+      renderNode(pass, canvas, child.id, x, y, transformed),
+    )
+  })
+}
+
+/** Masks are drawn by their parent, and the vector being edited by the overlays. */
+function isDrawn({ overlay }: ScenePass, node: SceneNode): boolean {
+  if (!node.visible || node.internalOnly || node.isMask) return false
+  return overlay.nodeEditState?.nodeId !== node.id && !fontManager.isNodeBlocked(node.id)
+}
+
+function shownRotation({ overlay: { rotationPreview } }: ScenePass, node: SceneNode): number {
+  return rotationPreview?.nodeId === node.id ? rotationPreview.angle : node.rotation
+}
+
+function isLayerBlur({ visible, type }: NodeEffect): boolean {
+  return visible && (type === 'LAYER_BLUR' || type === 'FOREGROUND_BLUR')
+}
+
+/** Opens the layers for the node's opacity, blend mode and blur, in its parent's coordinates. */
+function openNodeLayers(pass: ScenePass, canvas: Canvas, node: SceneNode): void {
+  const composites = node.opacity < 1 || !isNormalBlendMode(node.blendMode)
+  const blur = node.effects.find(isLayerBlur)
+  if (!composites && !blur) return
+  const {
+    graphicsLibrary: library,
+    paints: { opacityPaint },
+  } = pass
+  const bounds = layerBounds(pass, [node])
+  if (composites) {
+    opacityPaint.setAlphaf(node.opacity)
+    opacityPaint.setBlendMode(toLibraryBlendMode(library, node.blendMode))
+    canvas.saveLayer(opacityPaint, bounds)
+    opacityPaint.setAlphaf(1)
+    opacityPaint.setBlendMode(library.BlendMode.SrcOver)
+  }
+  if (blur)
+    openEffectLayer(pass, canvas, bounds, {
+      imageFilter: getCachedBlur(pass.filters, blurSigma(blur)),
+    })
+}
+
+/** Null (no bounds) while a previewed rotation or edited text makes the graph's geometry outdated. */
+function layerBounds(
+  { graph, overlay }: ScenePass,
+  siblings: readonly SceneNode[],
+): number[] | null {
+  if (overlay.rotationPreview || overlay.editingTextId) return null
+  const bounds = subtreeInkBounds(graph, siblings)
+  return bounds && toRect(bounds)
+}
+
+function renderContent(pass: ScenePass, canvas: Canvas, node: SceneNode): void {
+  if (node.type === 'SECTION') renderSection(pass, canvas, node)
+  else if (node.type === 'COMPONENT_SET') renderComponentSet(pass, canvas, node)
+  else if (node.type === 'BOOLEAN_OPERATION') renderBooleanOperation(pass, canvas, node)
+  else renderShape(pass, canvas, node)
+}
+
+function drawDropTarget(
+  { paints: { auxStroke }, zoom }: ScenePass,
+  canvas: Canvas,
+  node: SceneNode,
+): void {
+  setPaintColor(auxStroke, selectionColor, dropTargetOpacity)
+  auxStroke.setStrokeWidth(DROP_TARGET_WIDTH / zoom)
+  canvas.drawRect(makeRect(node), auxStroke)
+}
+
+/** A run of masks applies to the siblings above it, up to the next mask. */
+function renderChildren(
+  pass: ScenePass,
+  canvas: Canvas,
+  parent: SceneNode,
+  renderChild: (child: SceneNode) => void,
+): void {
+  const groups: { masks: SceneNode[]; content: SceneNode[] }[] = [{ masks: [], content: [] }]
+  for (const child of pass.graph.getChildren(parent.id)) {
+    const group = groups.at(-1)!
+    if (!child.isMask || !child.visible) group.content.push(child)
+    else if (group.content.length === 0) group.masks.push(child)
+    else groups.push({ masks: [child], content: [] })
+  }
+  for (const { masks, content } of groups) {
+    const drawContent = () => content.forEach(renderChild)
+    if (masks.length === 0) drawContent()
+    else if (content.length > 0) renderMasked(pass, canvas, masks, drawContent)
+  }
+}
+
+function renderMasked(
+  pass: ScenePass,
+  canvas: Canvas,
+  masks: readonly SceneNode[],
+  drawContent: () => void,
+): void {
+  const bounds = layerBounds(pass, masks)
+  withSavedCanvas(canvas, () => {
+    openEffectLayer(pass, canvas, bounds)
+    drawContent()
+    openEffectLayer(pass, canvas, bounds, { blendMode: pass.graphicsLibrary.BlendMode.DstIn })
+    for (const mask of masks) withSavedCanvas(canvas, () => renderMask(pass, canvas, mask, bounds))
+  })
+}
+
+/** Only the mask's own content counts, not its opacity, blur or children. */
+function renderMask(
+  pass: ScenePass,
+  canvas: Canvas,
+  mask: SceneNode,
+  bounds: number[] | null,
+): void {
+  if (mask.maskType === 'LUMINANCE') {
+    deleteAfter(pass.graphicsLibrary.ColorFilter.MakeLuma(), (colorFilter) =>
+      openEffectLayer(pass, canvas, bounds, { colorFilter }),
+    )
+  }
+  applyNodeTransform(canvas, mask, shownRotation(pass, mask))
+  renderContent(pass, canvas, mask)
+}

@@ -1,0 +1,62 @@
+import type { Canvas } from 'canvaskit-wasm'
+import type { NodeId } from '../../document/records/node-id'
+import type { SceneNode } from '../../document/records/scene-node'
+import { recordPicture } from '../library/record-picture'
+import { drawFills } from '../paint/fills'
+import { hasBoundVariables } from '../paint/paint-color'
+import type { PaintContext } from '../paint/paint-context'
+import { drawTextStroke } from '../text/draw-text'
+import { delegatesShadows, renderEffects } from './effects'
+import { inkBounds, toRect } from './ink-bounds'
+import type { NodePictureCache, ScenePass } from './scene-pass'
+import { drawStrokes, forEachStroke, hasVisible } from './strokes'
+
+/** Draws the node's own content; a node with effects from a recorded picture. */
+export function renderShape(pass: ScenePass, canvas: Canvas, node: SceneNode): void {
+  const cache = pass.nodePictureCache
+  const { fontGeneration } = pass.text
+  if (!cache || !hasVisible(node.effects) || !isSelfContained(node)) {
+    renderShapeUncached(pass, canvas, node)
+    return
+  }
+  let entry = cache.get(node.id)
+  if (entry?.node !== node || entry.fontGeneration !== fontGeneration) {
+    evictNodePicture(cache, node.id)
+    const picture = recordPicture(pass.graphicsLibrary, toRect(inkBounds(node)), (recording) =>
+      renderShapeUncached(pass, recording, node),
+    )
+    entry = { picture, node, fontGeneration }
+    cache.set(node.id, entry)
+  }
+  canvas.drawPicture(entry.picture)
+}
+
+/** Only a change of the node itself invalidates its picture, so it must depend on nothing else. */
+function isSelfContained(node: SceneNode): boolean {
+  const usesOtherData = node.fills.some(({ type }) => type === 'PATTERN' || type === 'IMAGE')
+  return (
+    !usesOtherData &&
+    !delegatesShadows(node) &&
+    !hasBoundVariables(node) &&
+    node.pluginData.length === 0
+  )
+}
+
+export function evictNodePicture(cache: NodePictureCache, nodeId: NodeId): void {
+  cache.get(nodeId)?.picture.delete()
+  cache.delete(nodeId)
+}
+
+function renderShapeUncached(context: PaintContext, canvas: Canvas, node: SceneNode): void {
+  const isText = node.type === 'TEXT'
+  renderEffects(context, canvas, node, 'behind')
+  // A text's strokes lie under its fills.
+  if (isText) {
+    forEachStroke(context, node, (stroke, color) =>
+      drawTextStroke(context.text, canvas, node, context.paints.strokePaint, stroke, color),
+    )
+  }
+  drawFills(context, canvas, node)
+  if (!isText) drawStrokes(context, canvas, node)
+  renderEffects(context, canvas, node, 'front')
+}

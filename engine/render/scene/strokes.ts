@@ -1,0 +1,204 @@
+import type { Canvas, Path } from 'canvaskit-wasm'
+import type { Color } from '../../document/records/color'
+import type { NodeStroke, StrokeAlign } from '../../document/records/paint'
+import type { SceneNode, SceneNodeType } from '../../document/records/scene-node'
+import { withSavedCanvas } from '../library/canvas-state'
+import { deleteAfter, deleteAll } from '../library/deletion'
+import { drawNodeShape } from '../paint/draw-shape'
+import { resolveStrokeColor } from '../paint/paint-color'
+import type { PaintContext } from '../paint/paint-context'
+import { setPaintColor } from '../paint/paints'
+import {
+  drawAlignedStroke,
+  prepareStrokePaint,
+  toLibraryCap,
+  toLibraryJoin,
+  withDash,
+} from '../paint/stroke-paint'
+import { makeDashedCenterLine } from '../paths/center-line'
+import { clipNodeShape, drawPaths, makeNodeShapePath } from '../paths/node-shape'
+import {
+  getFillGeometry,
+  getSegmentPaths,
+  getStrokeGeometry,
+  getStrokeOutlines,
+  getVectorPaths,
+} from '../paths/path-cache'
+
+const RECTANGULAR_TYPES: ReadonlySet<SceneNodeType> = new Set([
+  'FRAME',
+  'RECTANGLE',
+  'ROUNDED_RECTANGLE',
+  'COMPONENT',
+  'INSTANCE',
+  'SECTION',
+  'GROUP',
+])
+
+/** Where a stroke's center lies, in stroke weights inward from the edge. */
+export const INSET_BY_ALIGN: Readonly<Record<StrokeAlign, number>> = {
+  INSIDE: 0.5,
+  CENTER: 0,
+  OUTSIDE: -0.5,
+}
+
+export function isRectangularType(type: SceneNodeType): boolean {
+  return RECTANGULAR_TYPES.has(type)
+}
+
+export function hasVisible(paints: readonly { visible: boolean }[]): boolean {
+  return paints.some(({ visible }) => visible)
+}
+
+/** Calls `draw` for each visible stroke, with the stroke paint prepared for it. */
+export function forEachStroke(
+  context: PaintContext,
+  node: SceneNode,
+  draw: (stroke: NodeStroke, color: Color) => void,
+): void {
+  node.strokes.forEach((stroke, index) => {
+    if (!stroke.visible) return
+    const color = resolveStrokeColor(stroke, index, node, context.graph)
+    prepareStrokePaint(context.graphicsLibrary, context.paints.strokePaint, node, stroke, color)
+    draw(stroke, color)
+  })
+}
+
+/** Draws the strokes of any node but a text. */
+export function drawStrokes(context: PaintContext, canvas: Canvas, node: SceneNode): void {
+  forEachStroke(context, node, (stroke, color) => {
+    // Outlines and stroke geometry are filled.
+    setPaintColor(context.paints.fillPaint, color, stroke.opacity)
+    if (node.type === 'VECTOR') {
+      drawVectorStroke(context, canvas, node, stroke)
+    } else if (
+      node.strokeGeometry.length > 0 &&
+      stroke.align === 'INSIDE' &&
+      node.type !== 'LINE'
+    ) {
+      withSavedCanvas(canvas, () => {
+        clipNodeShape(context.graphicsLibrary, canvas, node)
+        drawPaths(canvas, getStrokeGeometry(context.paths, node), context.paints.fillPaint)
+      })
+    } else {
+      drawShapeStroke(context, canvas, node, stroke)
+    }
+  })
+}
+
+function drawShapeStroke(
+  context: PaintContext,
+  canvas: Canvas,
+  node: SceneNode,
+  stroke: NodeStroke,
+): void {
+  withDash(context.graphicsLibrary, context.paints.strokePaint, stroke.dashPattern, 0, () => {
+    if (node.independentStrokeWeights && isRectangularType(node.type)) {
+      drawIndividualSideStrokes(context, canvas, node, stroke.align)
+    } else {
+      // A line has no inside.
+      drawStrokeWithAlign(context, canvas, node, node.type === 'LINE' ? 'CENTER' : stroke.align)
+    }
+  })
+}
+
+export function drawStrokeWithAlign(
+  context: PaintContext,
+  canvas: Canvas,
+  node: SceneNode,
+  align: StrokeAlign,
+): void {
+  const { graphicsLibrary: library, paints } = context
+  const makeShape = () => makeNodeShapePath(library, node)
+  const drawNodeStroke = () => drawNodeShape(context, canvas, node, paints.strokePaint)
+  drawAlignedStroke(library, canvas, paints.strokePaint, align, node, makeShape, drawNodeStroke)
+}
+
+/** One line per side that has a border weight; the corners are not joined. */
+export function drawIndividualSideStrokes(
+  context: PaintContext,
+  canvas: Canvas,
+  node: SceneNode,
+  align: StrokeAlign,
+): void {
+  const { strokePaint } = context.paints
+  const {
+    width,
+    height,
+    borderTopWeight: top,
+    borderRightWeight: right,
+    borderBottomWeight: bottom,
+    borderLeftWeight: left,
+  } = node
+  const inset = INSET_BY_ALIGN[align]
+  const drawSide = (weight: number, x1: number, y1: number, x2: number, y2: number) => {
+    if (weight <= 0) return
+    strokePaint.setStrokeWidth(weight)
+    canvas.drawLine(x1, y1, x2, y2, strokePaint)
+  }
+  drawSide(top, 0, top * inset, width, top * inset)
+  drawSide(right, width - right * inset, 0, width - right * inset, height)
+  drawSide(bottom, 0, height - bottom * inset, width, height - bottom * inset)
+  drawSide(left, left * inset, 0, left * inset, height)
+}
+
+function drawVectorStroke(
+  context: PaintContext,
+  canvas: Canvas,
+  node: SceneNode,
+  stroke: NodeStroke,
+): void {
+  const {
+    graphicsLibrary: library,
+    paths,
+    paints: { fillPaint, strokePaint },
+  } = context
+  if (stroke.dashPattern?.length && node.vectorNetwork) {
+    // Unlike other strokes, dashes don't inherit the node's cap and join.
+    strokePaint.setStrokeCap(toLibraryCap(library, stroke.cap))
+    strokePaint.setStrokeJoin(toLibraryJoin(library, stroke.join))
+    deleteAfter(makeDashedCenterLine(library, node.vectorNetwork), (path) =>
+      withDash(library, strokePaint, stroke.dashPattern, 0, () =>
+        canvas.drawPath(path, strokePaint),
+      ),
+    )
+    return
+  }
+  const isBareLine = stroke.align === 'CENTER' && node.cornerRadius === 0 && !hasVisible(node.fills)
+  const segments = isBareLine && getSegmentPaths(paths, node)
+  if (segments) {
+    const key = [
+      stroke.weight,
+      stroke.cap ?? node.strokeCap,
+      stroke.join ?? node.strokeJoin,
+      node.strokeMiterLimit,
+    ].join('|')
+    const outlines = getStrokeOutlines(paths, node.id, key, segments, () =>
+      outlineStrokes(context, segments),
+    )
+    drawPaths(canvas, outlines, fillPaint)
+  } else if (node.strokeGeometry.length === 0) {
+    const outlines = outlineStrokes(context, getVectorPaths(paths, node) ?? [])
+    drawPaths(canvas, outlines, fillPaint)
+    deleteAll(outlines)
+  } else {
+    const clips = stroke.align === 'INSIDE' ? getFillGeometry(paths, node) : null
+    for (const clip of clips ?? [null]) {
+      withSavedCanvas(canvas, () => {
+        if (clip) canvas.clipPath(clip, library.ClipOp.Intersect, true)
+        drawPaths(canvas, getStrokeGeometry(paths, node), fillPaint)
+      })
+    }
+  }
+}
+
+/** What the prepared stroke paint would cover, as new paths. Paths that fail are left out. */
+function outlineStrokes({ paints: { strokePaint } }: PaintContext, paths: readonly Path[]): Path[] {
+  const options = {
+    width: strokePaint.getStrokeWidth(),
+    miter_limit: strokePaint.getStrokeMiter(),
+    cap: strokePaint.getStrokeCap(),
+    join: strokePaint.getStrokeJoin(),
+  }
+  return paths.flatMap((path) => path.makeStroked(options) ?? [])
+}
