@@ -4,7 +4,7 @@ import type { SceneNode } from '../../../document/records/scene-node'
 import type { GraphicsLibrary } from '../../library/graphics-library'
 import { verticalTextOffset } from '../paragraph/build-paragraph'
 import { paragraphText } from '../paragraph/text-pieces'
-import { graphemeAt, nearestGraphemeBoundary, type TextRange } from './text-boundaries'
+import { graphemeAt, nearestGraphemeBoundary, nextGraphemeBoundary, previousGraphemeBoundary, type TextRange } from './text-boundaries'
 
 /** A vertical line in the node's coordinates. */
 export interface CaretRect {
@@ -23,7 +23,21 @@ export interface LaidOutText {
 /** The grapheme boundary nearest to the point. */
 export function offsetAtPoint(text: LaidOutText, { x, y }: LocalPoint): number {
   const { pos } = text.paragraph.getGlyphPositionAtCoordinate(x, y - topOf(text))
-  return nearestGraphemeBoundary(text.node.text, toTextOffset(text.node, pos))
+  const offset = nearestGraphemeBoundary(text.node.text, toTextOffset(text.node, pos))
+  return nearestCaretAround(text, offset, { x, y })
+}
+
+/** The library's hit test is off by one where a letter is drawn as several glyphs, as in Arabic. */
+function nearestCaretAround(text: LaidOutText, offset: number, { x, y }: LocalPoint): number {
+  const distanceTo = (candidate: number) => {
+    const caret = caretRectAt(text, candidate)
+    return caret && caret.y0 <= y && y < caret.y1 ? Math.abs(caret.x - x) : Infinity
+  }
+  const distance = distanceTo(offset)
+  // Past the end of a wrapped line, the right offset has its caret on the next line.
+  if (distance === Infinity) return offset
+  const neighbors = [previousGraphemeBoundary, nextGraphemeBoundary].map((step) => step(text.node.text, offset))
+  return neighbors.find((neighbor) => distanceTo(neighbor) < distance) ?? offset
 }
 
 /** The line that holds the offset, without its trailing whitespace. */
