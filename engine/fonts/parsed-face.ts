@@ -1,4 +1,4 @@
-import { type Font, type Glyph, type PathCommand, parse } from 'opentype.js'
+import { type Font, type PathCommand, parse } from 'opentype.js'
 import type { FaceData } from './face'
 import { fontManager } from './font-manager'
 
@@ -56,27 +56,34 @@ export function glyphOutlineRuns(
   if (!face) return null
   let pen = 0
   return [...text].map((character) => {
-    const glyph = face.charToGlyph(character)
-    const advance = glyphAdvance(face, glyph, fontSize)
-    const run = { commands: glyphOutline(face, glyph, fontSize), x: pen, advance }
-    pen += advance
+    const commands = glyphOutline(face, face.charToGlyphIndex(character) ?? 0, fontSize) ?? []
+    const run = { commands, x: pen, advance: glyphAdvance(face, character, fontSize) }
+    pen += run.advance
     return run
   })
 }
 
-export function glyphAdvance(face: ParsedFace, glyph: Glyph, fontSize: number): number {
-  return ((glyph.advanceWidth ?? 0) * fontSize) / face.unitsPerEm
+export function glyphAdvance(face: ParsedFace, character: string, fontSize: number): number {
+  return ((face.charToGlyph(character).advanceWidth ?? 0) * fontSize) / face.unitsPerEm
 }
 
-/** The glyph's contours, each one closed. `variation` holds axis values for a variable font. */
+/**
+ * The glyph's contours, each one closed, or null if its data is corrupt. `variation` holds axis
+ * values for a variable font.
+ */
 export function glyphOutline(
   face: ParsedFace,
-  glyph: Glyph,
+  glyphId: number,
   fontSize: number,
   variation?: Record<string, number>,
-): OutlineCommand[] {
-  const options = { variation, drawLayers: false, drawSVG: false }
-  return closeContours(glyph.getPath(0, 0, fontSize, options, face).commands)
+): OutlineCommand[] | null {
+  try {
+    const options = { variation, drawLayers: false, drawSVG: false }
+    return closeContours(face.glyphs.get(glyphId).getPath(0, 0, fontSize, options, face).commands)
+  } catch {
+    // Glyphs are parsed on first use, in the middle of a frame that must not fail for one of them.
+    return null
+  }
 }
 
 /** The parser leaves contours open, and a stroke would show the gap. */

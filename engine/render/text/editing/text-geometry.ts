@@ -4,7 +4,13 @@ import type { SceneNode } from '../../../document/records/scene-node'
 import type { GraphicsLibrary } from '../../library/graphics-library'
 import { verticalTextOffset } from '../paragraph/build-paragraph'
 import { paragraphText } from '../paragraph/text-pieces'
-import { graphemeAt, nearestGraphemeBoundary, nextGraphemeBoundary, previousGraphemeBoundary, type TextRange } from './text-boundaries'
+import {
+  graphemeAt,
+  nearestGraphemeBoundary,
+  nextGraphemeBoundary,
+  previousGraphemeBoundary,
+  type TextRange,
+} from './text-boundaries'
 
 /** A vertical line in the node's coordinates. */
 export interface CaretRect {
@@ -36,7 +42,9 @@ function nearestCaretAround(text: LaidOutText, offset: number, { x, y }: LocalPo
   const distance = distanceTo(offset)
   // Past the end of a wrapped line, the right offset has its caret on the next line.
   if (distance === Infinity) return offset
-  const neighbors = [previousGraphemeBoundary, nextGraphemeBoundary].map((step) => step(text.node.text, offset))
+  const neighbors = [previousGraphemeBoundary, nextGraphemeBoundary].map((step) =>
+    step(text.node.text, offset),
+  )
   return neighbors.find((neighbor) => distanceTo(neighbor) < distance) ?? offset
 }
 

@@ -90,9 +90,10 @@ function outlineRun(
   const variation = Object.fromEntries(
     paragraphFont(style).variations.map(({ axis, value }) => [axis, value]),
   )
-  return Array.from(run.glyphs, (glyphId, index) => {
+  const glyphs = Array.from(run.glyphs, (glyphId, index) => {
     const [x = 0, y = 0] = run.positions.subarray(2 * index)
-    const commands = glyphOutline(face, face.glyphs.get(glyphId), run.size, variation)
-    return { commands, x, y: top + y, skew }
+    const commands = glyphOutline(face, glyphId, run.size, variation)
+    return commands && { commands, x, y: top + y, skew }
   })
+  return glyphs.every((glyph) => glyph !== null) ? glyphs : null
 }
