@@ -1,0 +1,71 @@
+import type { SceneGraph } from '../document/graph/scene-graph'
+import type { Color } from '../document/records/color'
+import type { Emitter } from '../document/records/emitter'
+import type { NodeId } from '../document/records/node-id'
+import type { Point, Size } from '../document/records/point'
+import type { EditorState, EditorTool, Viewport } from '../document/records/state/editor-state'
+import type { UndoEntry, UndoManager } from '../document/undo/undo-manager'
+import type { FontLoader } from '../fonts/load-node-fonts'
+import type { GraphicsLibrary } from '../render/library/graphics-library'
+import type { CanvasRenderer } from '../render/renderer/canvas-renderer'
+import type { EditorEvents } from './editor-events'
+
+/** Fetches, by hash, the images that pasted .fig content refers to. */
+export type ClipboardImageResolver = (
+  fileKey: string,
+  hashes: string[],
+) => Promise<ReadonlyMap<string, Uint8Array>>
+
+export interface CanvasRegistry {
+  library: GraphicsLibrary | null
+  /** In registration order. */
+  renderers: Set<CanvasRenderer>
+  current: CanvasRenderer | null
+}
+
+export interface PageSession {
+  /** How each page looked when it was last left. */
+  viewports: Map<NodeId, Viewport & { pageColor: Color }>
+  /** Raised by every page switch and reset; a switch that has waited stops when it has changed. */
+  switchToken: number
+}
+
+/** Nudges in quick succession, which share one undo entry. */
+export interface NudgeRun {
+  entry: UndoEntry
+  before: Map<NodeId, Point>
+  after: Map<NodeId, Point>
+  timer?: ReturnType<typeof setTimeout>
+}
+
+/** The first argument of every command. Read `graph` from it each time: the graph can be replaced. */
+export interface EditorCommandContext {
+  graph: SceneGraph
+  readonly undo: UndoManager
+  readonly state: EditorState
+
+  // What commands keep between calls, apart from the state that screens see.
+  readonly canvases: CanvasRegistry
+  readonly pages: PageSession
+  nudgeRun: NudgeRun | null
+
+  readonly loadFont: FontLoader
+  readonly resolveFigmaClipboardImages: ClipboardImageResolver | null
+  /** The canvas size in CSS pixels. */
+  getViewportSize(): Size
+  getGraphicsLibrary(): GraphicsLibrary | null
+  getRenderer(): CanvasRenderer | null
+
+  /** After a change of the document. */
+  requestRender(): void
+  /** After a change of overlays or the viewport alone. */
+  requestRepaint(): void
+  readonly emitEditorEvent: Emitter<EditorEvents>['emit']
+  /** Stores the set itself, so pass a new one. */
+  setSelectedIds(ids: ReadonlySet<NodeId>): void
+  setActiveTool(tool: EditorTool): void
+  /** Lays out the node's subtree, then its auto layout ancestors. */
+  runLayoutForNode(id: NodeId): void
+  /** Forwards the current graph's node events, in place of the previous graph's. */
+  subscribeToGraph(): void
+}

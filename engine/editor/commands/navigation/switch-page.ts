@@ -1,0 +1,51 @@
+import { defaultPageColor } from '../../../document/records/color'
+import type { NodeId } from '../../../document/records/node-id'
+import type { EditorCommandContext } from '../../command-context'
+import { clearSelection } from './selection'
+import { currentViewport } from './viewport'
+
+const INITIAL_PAGE_VIEWPORT = { panX: 0, panY: 0, zoom: 1, pageColor: defaultPageColor }
+
+function savePageViewport(context: EditorCommandContext): void {
+  const { currentPageId, pageColor } = context.state
+  context.pages.viewports.set(currentPageId, {
+    ...currentViewport(context),
+    pageColor: { ...pageColor },
+  })
+}
+
+function restorePageViewport({ state, pages }: EditorCommandContext): void {
+  const saved = pages.viewports.get(state.currentPageId) ?? INITIAL_PAGE_VIEWPORT
+  Object.assign(state, saved, { pageColor: { ...saved.pageColor } })
+}
+
+function showPage(context: EditorCommandContext, pageId: NodeId): void {
+  const { state } = context
+  const oldPageId = state.currentPageId
+  savePageViewport(context)
+  state.currentPageId = pageId
+  state.enteredContainerId = null
+  clearSelection(context)
+  if (pageId !== oldPageId) context.emitEditorEvent('page:changed', pageId, oldPageId)
+  restorePageViewport(context)
+  context.requestRepaint()
+}
+
+/** The page, its viewport and the selection change at once; resolves when the page is ready. */
+export async function switchPage(context: EditorCommandContext, pageId: NodeId): Promise<void> {
+  if (context.graph.getNode(pageId)?.type !== 'CANVAS') return
+  context.pages.switchToken++
+  showPage(context, pageId)
+  if (context.getRenderer()) context.runLayoutForNode(pageId)
+  context.requestRender()
+}
+
+/** Forgets every page's viewport and cancels a running page switch. */
+export function clearPageViewports(context: EditorCommandContext): void {
+  const { pages, state } = context
+  pages.switchToken++
+  pages.viewports.clear()
+  if (!state.loading) return
+  state.loading = false
+  context.requestRepaint()
+}

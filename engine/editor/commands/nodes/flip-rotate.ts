@@ -1,0 +1,34 @@
+import { normalizeDegrees } from '../../../document/geometry/rotation'
+import type { NodeId } from '../../../document/records/node-id'
+import type { NodeFields } from '../../../document/records/scene-node'
+import type { EditorCommandContext } from '../../command-context'
+import { captureFields, changesEntry } from '../history/changes-entry'
+import type { Axis } from './align'
+
+function changeEach<Field extends 'flipX' | 'flipY' | 'rotation'>(
+  context: EditorCommandContext,
+  label: string,
+  ids: readonly NodeId[],
+  field: Field,
+  change: (value: NodeFields[Field]) => NodeFields[Field],
+): void {
+  const before = captureFields(context.graph, ids, [field])
+  if (before.size === 0) return
+  const after = new Map([...before].map(([id, values]) => [id, { [field]: change(values[field]) }]))
+  // Auto layout ignores rotation and flips, so no node is laid out.
+  context.undo.execute(changesEntry(context, label, before, after, []))
+  context.requestRender()
+}
+
+export function flipNodes(context: EditorCommandContext, ids: readonly NodeId[], axis: Axis): void {
+  changeEach(context, 'Flip', ids, axis === 'horizontal' ? 'flipX' : 'flipY', (flipped) => !flipped)
+}
+
+/** Rotates each node about its own center. */
+export function rotateNodes(
+  context: EditorCommandContext,
+  ids: readonly NodeId[],
+  degrees: number,
+): void {
+  changeEach(context, 'Rotate', ids, 'rotation', (rotation) => normalizeDegrees(rotation + degrees))
+}

@@ -1,0 +1,44 @@
+import { existingNodes } from '../../../document/graph/traversal'
+import type { NodeId } from '../../../document/records/node-id'
+import type { Point } from '../../../document/records/point'
+import type { EditorCommandContext, NudgeRun } from '../../command-context'
+import { applyChanges, changesEntry } from '../history/changes-entry'
+
+/** Nudges less than this apart share one undo entry. */
+const NUDGE_RUN_MS = 300
+
+/** The run ends when the undo manager records its entry, which any other edit also causes. */
+function pendingRun({ nudgeRun, undo }: EditorCommandContext): NudgeRun | null {
+  return nudgeRun?.entry === undo.deferredEntry ? nudgeRun : null
+}
+
+function startRun(context: EditorCommandContext): NudgeRun {
+  const before = new Map<NodeId, Point>()
+  const after = new Map<NodeId, Point>()
+  const entry = changesEntry(context, 'Nudge', before, after)
+  context.undo.defer(entry)
+  context.nudgeRun = { entry, before, after }
+  return context.nudgeRun
+}
+
+/** Moves the unlocked selected nodes, each in its parent's coordinates. */
+export function nudgeSelected(context: EditorCommandContext, dx: number, dy: number): void {
+  const nodes = existingNodes(context.graph, context.state.selectedIds).filter(
+    (node) => !node.locked,
+  )
+  if (nodes.length === 0) return
+  clearTimeout(context.nudgeRun?.timer)
+  const run = pendingRun(context) ?? startRun(context)
+  for (const { id, x, y } of nodes) if (!run.before.has(id)) run.before.set(id, { x, y })
+  applyChanges(context, new Map(nodes.map(({ id, x, y }) => [id, { x: x + dx, y: y + dy }])))
+  for (const { id, x, y } of nodes) run.after.set(id, { x, y })
+  run.timer = setTimeout(() => flushNudge(context), NUDGE_RUN_MS)
+  context.requestRender()
+}
+
+/** Ends a pending run of nudges now. */
+export function flushNudge(context: EditorCommandContext): void {
+  clearTimeout(context.nudgeRun?.timer)
+  if (pendingRun(context)) context.undo.flushDeferred()
+  context.nudgeRun = null
+}

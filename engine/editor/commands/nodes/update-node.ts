@@ -1,0 +1,63 @@
+import { existingNodes } from '../../../document/graph/traversal'
+import { dropSharedStyleIds } from '../../../document/graph/update-node'
+import { clamp } from '../../../document/records/clamp'
+import type { NodeId } from '../../../document/records/node-id'
+import { keysOf, pickKeys } from '../../../document/records/plain-data'
+import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
+import type { EditorCommandContext } from '../../command-context'
+import { changesEntry } from '../history/changes-entry'
+import { withTextAutoResize } from './text-auto-resize'
+
+/** Data that the graph drops on its own during an update, and that undo must bring back. */
+const DROPPED_FIELDS = ['boundVariables', 'figmaDerivedTextGlyphs'] as const
+
+/** Returns the changes as they were applied. */
+function applyUpdate(
+  context: EditorCommandContext,
+  node: SceneNode,
+  requested: NodeChanges,
+): NodeChanges {
+  const changes = dropSharedStyleIds(node, withTextAutoResize(node, requested))
+  context.graph.updateNode(node.id, changes)
+  context.runLayoutForNode(node.id)
+  return changes
+}
+
+/** Updates the node, refits an auto-sizing text and runs the layout. Records no undo entry. */
+export function updateNode(context: EditorCommandContext, id: NodeId, changes: NodeChanges): void {
+  const node = context.graph.getNode(id)
+  if (node) applyUpdate(context, node, changes)
+}
+
+export function updateNodeWithUndo(
+  context: EditorCommandContext,
+  id: NodeId,
+  changes: NodeChanges,
+  label = 'Update',
+): void {
+  const node = context.graph.getNode(id)
+  if (!node) return
+  const previous = { ...node }
+  const after = applyUpdate(context, node, changes)
+  const droppedFields = DROPPED_FIELDS.filter((field) => node[field] !== previous[field])
+  const before = pickKeys(previous, [...keysOf(after), ...droppedFields])
+  context.undo.push(changesEntry(context, label, new Map([[id, before]]), new Map([[id, after]])))
+  context.requestRender()
+}
+
+/** Sets the selection's opacity. Consecutive calls with one key, as from a slider, undo as one. */
+export function setOpacity(
+  context: EditorCommandContext,
+  value: number,
+  coalesceKey?: string,
+): void {
+  if (!Number.isFinite(value)) return
+  const label = 'Set opacity'
+  const opacity = clamp(value, 0, 1)
+  const updateSelection = () => {
+    for (const node of existingNodes(context.graph, context.state.selectedIds)) {
+      if (node.opacity !== opacity) updateNodeWithUndo(context, node.id, { opacity }, label)
+    }
+  }
+  context.undo.runBatch(label, updateSelection, coalesceKey)
+}

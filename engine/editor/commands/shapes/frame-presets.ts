@@ -1,0 +1,97 @@
+import { parentOf } from '../../../document/geometry/node-transform'
+import type { NodeId } from '../../../document/records/node-id'
+import { keysOf, pickKeys, valuesEqual } from '../../../document/records/plain-data'
+import type { Size } from '../../../document/records/point'
+import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
+import {
+  applyConstraintResize,
+  type DescendantGeometry,
+  snapshotDescendantGeometry,
+} from '../../../layout/constraint-resize'
+import type { EditorCommandContext } from '../../command-context'
+import { applyChanges } from '../history/changes-entry'
+import { select } from '../navigation/selection'
+import { viewportCenter } from '../navigation/viewport'
+import { createShape } from './create-shape'
+
+export interface FramePreset extends Size {
+  name?: string
+}
+
+type FrameSizing = Size & NodeChanges
+
+/** Creates and selects a frame in the middle of the view. */
+export function createFrameFromPreset(
+  context: EditorCommandContext,
+  { width, height, name }: FramePreset,
+): NodeId {
+  const { undo, state } = context
+  const center = viewportCenter(context)
+  const previousIds = [...state.selectedIds]
+  const frameId = undo.runBatch('Create frame', () => {
+    const x = center.x - width / 2
+    const y = center.y - height / 2
+    const id = createShape(context, 'FRAME', x, y, width, height, state.currentPageId, name)
+    undo.execute({
+      label: 'Select created frame',
+      forward: () => select(context, [id]),
+      inverse: () => select(context, previousIds),
+    })
+    return id
+  })
+  context.setActiveTool('SELECT')
+  context.requestRender()
+  return frameId
+}
+
+function isStretched(frame: SceneNode, parent: SceneNode | undefined): boolean {
+  if (frame.layoutAlignSelf !== 'AUTO') return frame.layoutAlignSelf === 'STRETCH'
+  if (!parent || parent.layoutMode === 'NONE' || frame.layoutPositioning === 'ABSOLUTE')
+    return false
+  return parent.layoutMode === 'GRID' || parent.counterAxisAlign === 'STRETCH'
+}
+
+function applySizing(
+  context: EditorCommandContext,
+  id: NodeId,
+  from: Size,
+  to: FrameSizing,
+  descendants: ReadonlyMap<NodeId, DescendantGeometry>,
+): void {
+  const followConstraints = () =>
+    applyChanges(context, applyConstraintResize(context.graph, id, from, to, descendants), [id])
+  context.graph.updateNode(id, to)
+  followConstraints()
+  // Again for the content of nested auto layout frames, whose size the layout has only now set.
+  followConstraints()
+}
+
+/** Gives a frame a fixed size; its content follows its constraints. */
+export function resizeFrameToPreset(
+  context: EditorCommandContext,
+  id: NodeId,
+  { width, height }: FramePreset,
+): void {
+  const { graph } = context
+  const frame = graph.getNode(id)
+  if (frame?.type !== 'FRAME') return
+  const after = {
+    width,
+    height,
+    primaryAxisSizing: 'FIXED',
+    counterAxisSizing: 'FIXED',
+    layoutGrow: 0,
+    layoutAlignSelf: isStretched(frame, parentOf(frame, graph)) ? 'MIN' : frame.layoutAlignSelf,
+  } as const
+  const before = pickKeys(frame, keysOf(after))
+  if (valuesEqual(before, after)) return
+
+  const descendants = snapshotDescendantGeometry(graph, id) ?? new Map<NodeId, DescendantGeometry>()
+  context.undo.execute({
+    label: 'Resize frame to preset',
+    forward: () => applySizing(context, id, before, after, descendants),
+    inverse: () =>
+      applyChanges(context, new Map<NodeId, NodeChanges>([[id, before], ...descendants]), [id]),
+  })
+  context.requestRender()
+}

@@ -1,0 +1,71 @@
+import type { SceneGraph } from '../document/graph/scene-graph'
+import { createEmitter, type Emitter } from '../document/records/emitter'
+import type { EditorState } from '../document/records/state/editor-state'
+import type { UndoManager } from '../document/undo/undo-manager'
+import type { CanvasRenderer } from '../render/renderer/canvas-renderer'
+import type { EditorCommandContext } from './command-context'
+import { createCommandContext, type EditorOptions } from './create-command-context'
+import { editorCommands } from './editor-commands'
+import type { EditorEvents } from './editor-events'
+
+type Command = (context: EditorCommandContext, ...args: never[]) => unknown
+
+/** The commands without their first argument. */
+type Bound<Commands> = {
+  readonly [Name in keyof Commands]: Commands[Name] extends (
+    context: EditorCommandContext,
+    ...args: infer Args
+  ) => infer Result
+    ? (...args: Args) => Result
+    : never
+}
+
+/** The one object through which screens drive the engine. Its members may be passed around unbound. */
+export interface Editor
+  extends Bound<typeof editorCommands>,
+    Pick<EditorCommandContext, 'requestRender' | 'requestRepaint' | 'subscribeToGraph'> {
+  readonly graph: SceneGraph
+  /** The renderer registered last. */
+  readonly renderer: CanvasRenderer | null
+  readonly canvasRenderers: CanvasRenderer[]
+  readonly undo: UndoManager
+  readonly state: EditorState
+  readonly onEditorEvent: Emitter<EditorEvents>['on']
+}
+
+function bindCommands<Commands extends Record<string, Command>>(
+  context: EditorCommandContext,
+  commands: Commands,
+): Bound<Commands> {
+  const entries = Object.entries(commands).map(([name, command]) => [
+    name,
+    command.bind(null, context),
+  ])
+  return Object.fromEntries(entries)
+}
+
+export function createEditor(options: EditorOptions = {}): Editor {
+  const bus = createEmitter<EditorEvents>()
+  const context = createCommandContext(options, bus)
+  if (!options.skipInitialGraphSetup) context.subscribeToGraph()
+
+  return {
+    ...bindCommands(context, editorCommands),
+    // Getters belong in this literal: a spread would freeze their values.
+    get graph() {
+      return context.graph
+    },
+    get renderer() {
+      return context.getRenderer()
+    },
+    get canvasRenderers() {
+      return [...context.canvases.renderers]
+    },
+    undo: context.undo,
+    state: context.state,
+    onEditorEvent: bus.on,
+    requestRender: context.requestRender,
+    requestRepaint: context.requestRepaint,
+    subscribeToGraph: context.subscribeToGraph,
+  }
+}

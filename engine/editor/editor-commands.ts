@@ -1,0 +1,170 @@
+import { removeCanvasRenderer, setGraphicsLibrary } from './commands/canvases'
+import {
+  getChildren,
+  getImage,
+  getLayerTree,
+  getNode,
+  getPages,
+  replaceGraph,
+} from './commands/graph-access'
+import {
+  commitDuplicateMove,
+  commitMove,
+  commitMoveWithReparent,
+} from './commands/history/commit-move'
+import {
+  commitGroupResize,
+  commitNodeUpdate,
+  commitResize,
+  commitRotation,
+} from './commands/history/commit-update'
+import { restorePageFromSnapshot, snapshotPage } from './commands/history/page-snapshot'
+import { pushUndoEntry, redoAction, undoAction } from './commands/history/undo-redo'
+import {
+  enterContainer,
+  exitContainer,
+  validateEnteredContainer,
+} from './commands/navigation/entered-container'
+import {
+  setAutoLayoutHover,
+  setDropTarget,
+  setHoveredNode,
+  setLayoutInsertIndicator,
+  setMarquee,
+  setRotationPreview,
+  setSnapGuides,
+} from './commands/navigation/overlay-hints'
+import {
+  addPage,
+  deletePage,
+  movePage,
+  renamePage,
+  setPageColor,
+} from './commands/navigation/pages'
+import { hitTestAtPoint, selectAtPoint } from './commands/navigation/select-at-point'
+import {
+  clearSelection,
+  getSelectedNode,
+  getSelectedNodes,
+  select,
+  selectAll,
+  selectInverse,
+} from './commands/navigation/selection'
+import { clearPageViewports, switchPage } from './commands/navigation/switch-page'
+import {
+  applyZoom,
+  pan,
+  screenToCanvas,
+  setZoomAroundPoint,
+  zoomTo100,
+  zoomToBounds,
+  zoomToFit,
+  zoomToLevel,
+  zoomToSelection,
+} from './commands/navigation/viewport'
+import { alignNodes, canDistributeNodes, distributeNodes } from './commands/nodes/align'
+import { setDocumentColorSpace } from './commands/nodes/color-space'
+import { flipNodes, rotateNodes } from './commands/nodes/flip-rotate'
+import { flushNudge, nudgeSelected } from './commands/nodes/nudge'
+import { setOpacity, updateNode, updateNodeWithUndo } from './commands/nodes/update-node'
+import { adoptNodesIntoSection } from './commands/shapes/adopt-into-section'
+import { createShape } from './commands/shapes/create-shape'
+import { createFrameFromPreset, resizeFrameToPreset } from './commands/shapes/frame-presets'
+import {
+  penAddVertex,
+  penCancel,
+  penCommit,
+  penSetClosingToFirst,
+  penSetDragTangent,
+  penSetKnotPosition,
+  penSetPendingClose,
+} from './commands/shapes/pen'
+import { setTool } from './commands/shapes/set-tool'
+
+/** Each function listed here becomes a member of `Editor`, bound to that editor's context. */
+export const editorCommands = {
+  getNode,
+  getImage,
+  getChildren,
+  getPages,
+  getLayerTree,
+  replaceGraph,
+  setGraphicsLibrary,
+  removeCanvasRenderer,
+
+  select,
+  clearSelection,
+  selectAll,
+  selectInverse,
+  getSelectedNodes,
+  getSelectedNode,
+  hitTestAtPoint,
+  selectAtPoint,
+  enterContainer,
+  exitContainer,
+  validateEnteredContainer,
+
+  setMarquee,
+  setSnapGuides,
+  setRotationPreview,
+  setHoveredNode,
+  setDropTarget,
+  setLayoutInsertIndicator,
+  setAutoLayoutHover,
+
+  switchPage,
+  addPage,
+  deletePage,
+  movePage,
+  renamePage,
+  setPageColor,
+  clearPageViewports,
+
+  screenToCanvas,
+  setZoomAroundPoint,
+  applyZoom,
+  pan,
+  zoomToBounds,
+  zoomToFit,
+  zoomTo100,
+  zoomToLevel,
+  zoomToSelection,
+
+  setTool,
+  createShape,
+  createFrameFromPreset,
+  resizeFrameToPreset,
+  adoptNodesIntoSection,
+  penAddVertex,
+  penSetDragTangent,
+  penSetClosingToFirst,
+  penSetPendingClose,
+  penSetKnotPosition,
+  penCommit,
+  penCancel,
+
+  updateNode,
+  updateNodeWithUndo,
+  setOpacity,
+  nudgeSelected,
+  flushNudge,
+  alignNodes,
+  canDistributeNodes,
+  distributeNodes,
+  flipNodes,
+  rotateNodes,
+  setDocumentColorSpace,
+
+  undoAction,
+  redoAction,
+  pushUndoEntry,
+  commitMove,
+  commitMoveWithReparent,
+  commitDuplicateMove,
+  commitResize,
+  commitGroupResize,
+  commitRotation,
+  commitNodeUpdate,
+  snapshotPage,
+  restorePageFromSnapshot,
+}

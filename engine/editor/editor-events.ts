@@ -1,0 +1,18 @@
+import type { NodeEvents } from '../document/graph/node-events'
+import type { SceneGraph } from '../document/graph/scene-graph'
+import type { NodeId } from '../document/records/node-id'
+import type { EditorState, EditorTool, Viewport } from '../document/records/state/editor-state'
+
+export type RenderVersions = Pick<EditorState, 'renderVersion' | 'sceneVersion'>
+
+/** All synchronous. The graph's preview updates are not forwarded. */
+export interface EditorEvents extends Omit<NodeEvents, 'node:previewUpdated'> {
+  'render:requested': [versions: RenderVersions]
+  'repaint:requested': [versions: RenderVersions]
+  'selection:changed': [ids: NodeId[], oldIds: NodeId[]]
+  'tool:changed': [tool: EditorTool, oldTool: EditorTool]
+  'graph:replaced': [graph: SceneGraph]
+  'page:changed': [pageId: NodeId, oldPageId: NodeId]
+  'viewport:changed': [viewport: Viewport, oldViewport: Viewport]
+  'clipboard:images-missing': [report: { total: number; missing: number; fetchAttempted: boolean }]
+}
