@@ -1,4 +1,5 @@
 import { removeCanvasRenderer, setGraphicsLibrary } from './commands/canvases'
+import { copySelectionAsJSX } from './commands/clipboard/copy-as-jsx'
 import {
   getChildren,
   getImage,
@@ -154,6 +155,8 @@ export const editorCommands = {
   flipNodes,
   rotateNodes,
   setDocumentColorSpace,
+
+  copySelectionAsJSX,
 
   undoAction,
   redoAction,
