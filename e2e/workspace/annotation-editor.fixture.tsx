@@ -8,20 +8,20 @@ import type {
 } from '../../renderer/workspace/annotations/image-annotation'
 import { KeyedImageAnnotationEditor } from '../../renderer/workspace/annotations/image-annotation-editor'
 
-// The editor alone in a window, for the tests in the browser.
+// The annotation editor on a page of its own.
 
 declare global {
   interface Window {
     submissions: AnnotationSubmission[]
-    /** Makes the next submission fail. */
-    refusal?: string
+    /** Makes the next submission fail with this message. */
+    submitError?: string
   }
 }
 
 function receive(submission: AnnotationSubmission) {
-  const { refusal } = window
-  delete window.refusal
-  if (refusal) throw new Error(refusal)
+  const { submitError } = window
+  delete window.submitError
+  if (submitError) throw new Error(submitError)
   window.submissions.push(submission)
 }
 
@@ -52,7 +52,7 @@ function Page({ url }: { url: string }) {
   )
 }
 
-/** Squares of flat colours, so that a mark beside its place is seen. */
+/** Flat colored squares, so that a misplaced mark is detectable. */
 function drawTestImage(): string {
   const canvas = document.createElement('canvas')
   canvas.width = 1600

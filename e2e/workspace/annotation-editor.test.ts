@@ -13,7 +13,7 @@ beforeAll(async () => {
 afterAll(() => fixture?.close())
 
 test.each([1, 3])(
-  'sends the picture that the screen shows at pixel ratio %i',
+  'the snapshot matches the screen at pixel ratio %i',
   async (ratio) => {
     const page = await openEditor(ratio)
     await page.mouse.move(500, 400)
@@ -21,9 +21,9 @@ test.each([1, 3])(
     await drawArrow(page, [400, 300], [600, 400])
     await page.keyboard.type('把这里改成暖色 and make the letters much bigger')
     await page.getByLabel('意见').focus()
-    // What belongs to the editor and not to the picture.
+    // Hide the editor's own chrome, which is not part of the snapshot.
     await page.addStyleTag({
-      content: `.annotation-toolbar, .annotation-grip { visibility: hidden }
+      content: `.annotation-toolbar, .annotation-hit-area { visibility: hidden }
       .annotation-world { box-shadow: none !important }`,
     })
     const canvas = page.getByLabel('图片批注画布')
@@ -31,26 +31,26 @@ test.each([1, 3])(
     const { top } = await canvas.evaluate((element) => element.getBoundingClientRect())
 
     const { draft, annotationSnapshot: snapshot } = await submit(page)
-    const picture = PNG.sync.read(Buffer.from(snapshot!.data_url.split(',')[1]!, 'base64'))
-    expect([picture.width, picture.height]).toEqual([snapshot!.width, snapshot!.height])
-    expect(picture.width / 1000).toBe(Math.min(2, ratio))
-    expect(strangePixels(picture, screen)).toBeLessThan(0.001)
+    const snapshotPng = PNG.sync.read(Buffer.from(snapshot!.data_url.split(',')[1]!, 'base64'))
+    expect([snapshotPng.width, snapshotPng.height]).toEqual([snapshot!.width, snapshot!.height])
+    expect(snapshotPng.width / 1000).toBe(Math.min(2, ratio))
+    expect(mismatchedPixelShare(snapshotPng, screen)).toBeLessThan(0.001)
 
-    // The tip lies where the pointer was let go, and behind it the image shows the place it names.
+    // The tip is where the pointer was released, over the image square that the draft names.
     const [arrow] = snapshot!.annotations
-    const tip = { x: arrow!.endX! * picture.width, y: arrow!.endY! * picture.height }
-    expect(tip.x).toBeCloseTo(600 * (picture.width / 1000), -0.5)
-    expect(tip.y).toBeCloseTo((400 - top) * (picture.width / 1000), -0.5)
-    expect(colorAt(picture, tip.x - 2, tip.y - 2)).toEqual([229, 57, 53])
+    const tip = { x: arrow!.endX! * snapshotPng.width, y: arrow!.endY! * snapshotPng.height }
+    expect(tip.x).toBeCloseTo(600 * (snapshotPng.width / 1000), -0.5)
+    expect(tip.y).toBeCloseTo((400 - top) * (snapshotPng.width / 1000), -0.5)
+    expect(colorAt(snapshotPng, tip.x - 2, tip.y - 2)).toEqual([229, 57, 53])
     const { endX, endY } = draft.annotations[0]!
     const square = [0, Math.floor(endX! * 16) * 16, Math.floor(endY! * 12) * 20]
-    expect(colorAt(picture, tip.x + 5, tip.y + 5)).toEqual(square)
+    expect(colorAt(snapshotPng, tip.x + 5, tip.y + 5)).toEqual(square)
     await page.close()
   },
   60_000,
 )
 
-test('keeps the draft through every way to change, lose and send it', async () => {
+test('the draft survives editing, deleting and a failed submission', async () => {
   const page = await openEditor(1)
   const notes = page.getByRole('textbox', { name: /^批注/ })
   await page.mouse.click(400, 300)
@@ -70,10 +70,10 @@ test('keeps the draft through every way to change, lose and send it', async () =
   await page.keyboard.press('Delete')
   expect(await notes.count()).toBe(1)
 
-  // Zoomed in so far that the note is out of view: the picture shows the whole image again.
+  // Zoom until the note is out of view: the snapshot must fall back to the fitted view.
   await page.mouse.wheel(0, -900)
   await page.evaluate(() => {
-    window.refusal = '积分不足'
+    window.submitError = '积分不足'
   })
   await page.getByText('发送').click()
   expect(await page.getByRole('alert').textContent()).toBe('积分不足')
@@ -115,26 +115,27 @@ function colorAt(png: PNG, x: number, y: number): number[] {
   return [...png.data.subarray(start, start + 3)]
 }
 
-/** The share of the picture's pixels whose colour the screen shows nowhere within one pixel. */
-function strangePixels(picture: PNG, screen: PNG): number {
-  const zoom = screen.width / picture.width
-  const within = (value: number, size: number) => Math.min(size - 1, Math.max(0, value * zoom))
-  const isSeen = (x: number, y: number) => {
-    const start = (y * picture.width + x) * 4
+/** The share of snapshot pixels that have no matching screen pixel within a distance of one. */
+function mismatchedPixelShare(snapshotPng: PNG, screen: PNG): number {
+  const zoom = screen.width / snapshotPng.width
+  const toScreen = (value: number, size: number) => Math.min(size - 1, Math.max(0, value * zoom))
+  const hasMatch = (x: number, y: number) => {
+    const start = (y * snapshotPng.width + x) * 4
     for (let near = 0; near < 9; near++) {
-      const column = Math.floor(within(x - 0.5 + (near % 3), screen.width))
-      const row = Math.floor(within(y - 0.5 + Math.floor(near / 3), screen.height))
-      const seen = (row * screen.width + column) * 4
+      const column = Math.floor(toScreen(x - 0.5 + (near % 3), screen.width))
+      const row = Math.floor(toScreen(y - 0.5 + Math.floor(near / 3), screen.height))
+      const offset = (row * screen.width + column) * 4
       const differs = [0, 1, 2].some(
-        (channel) => Math.abs(picture.data[start + channel]! - screen.data[seen + channel]!) > 60,
+        (channel) =>
+          Math.abs(snapshotPng.data[start + channel]! - screen.data[offset + channel]!) > 60,
       )
       if (!differs) return true
     }
     return false
   }
-  let strange = 0
-  for (let y = 0; y < picture.height; y++) {
-    for (let x = 0; x < picture.width; x++) if (!isSeen(x, y)) strange++
+  let mismatched = 0
+  for (let y = 0; y < snapshotPng.height; y++) {
+    for (let x = 0; x < snapshotPng.width; x++) if (!hasMatch(x, y)) mismatched++
   }
-  return strange / (picture.width * picture.height)
+  return mismatched / (snapshotPng.width * snapshotPng.height)
 }

@@ -107,7 +107,7 @@ interface RoutingRequest {
   spec: ImageSpec
 }
 
-export async function postRoutingEvaluation(request: RoutingRequest): Promise<RoutingEvaluation> {
+export async function evaluateDesignerRouting(request: RoutingRequest): Promise<RoutingEvaluation> {
   const data = await apiPost('/api/designer-routing/evaluate', {
     designer_id: request.designerId,
     brief: request.brief,

@@ -23,7 +23,7 @@ export function createDesktopLayerHost({ apiBaseUrl }: DesktopEnvironment): Laye
     uploadImage: (file) => uploadLayerImage(file, { assetType: 'layer_overlay_image' }),
     async readAsset(url) {
       const { dataUrl } = await desktopClient.media.imageToDataUrl(resolveAssetUrl(url))
-      return decodeDataUrl(dataUrl)
+      return new Uint8Array(await dataUrlToArrayBuffer(dataUrl))
     },
     readFont: bridge?.fonts?.readLayerFont && desktopClient.fonts.readLayerFont,
     resolveAssetUrl,
@@ -35,8 +35,8 @@ export function createDesktopLayerHost({ apiBaseUrl }: DesktopEnvironment): Laye
   }
 }
 
-async function decodeDataUrl(dataUrl: string): Promise<Uint8Array<ArrayBuffer>> {
+async function dataUrlToArrayBuffer(dataUrl: string): Promise<ArrayBuffer> {
   if (!dataUrl.startsWith('data:')) throw new Error('桌面端返回了无效图片数据。 ')
   const response = await fetch(dataUrl)
-  return new Uint8Array(await response.arrayBuffer())
+  return response.arrayBuffer()
 }

@@ -1,6 +1,6 @@
 import { lazy, Suspense } from 'react'
 import { Navigate, Route, Routes } from 'react-router'
-import { SidebarHistoryProvider } from '../shell/frame/sidebar-history-provider'
+import { SidebarHistoryProvider } from '../shell/frame/sidebar/sidebar-history-provider'
 import { DesktopIndexPage } from '../workspace/home/desktop-index-page'
 import { AuthGate } from './auth-gate'
 import { DesktopLoginPage } from './login-page'

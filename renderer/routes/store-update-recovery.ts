@@ -1,5 +1,5 @@
 import { desktopClient } from '../api/client/desktop-client'
-import { saveRecoveryState } from '../workspace/composer/stored-recovery'
+import { saveRecoveryState } from '../workspace/composer/drafts/stored-recovery'
 
 /**
  * Stores the state captured before an update restarted the client; the host returns it only once.

@@ -33,7 +33,7 @@ const MessageTypeSchema = openEnum<
 >()
 export type ConversationMessageType = v.InferOutput<typeof MessageTypeSchema>
 
-const ConversationPayloadSchema = openObject({
+const MessagePayloadSchema = openObject({
   questions: maybe(listOf(v.string())),
   structured_prompts: maybe(
     listOf(openObject({ question: v.string(), options: maybe(listOf(v.string())) })),
@@ -45,7 +45,7 @@ const ConversationPayloadSchema = openObject({
   ),
   local_image_count: maybeNumber,
 })
-export type ConversationPayload = v.InferOutput<typeof ConversationPayloadSchema>
+export type MessagePayload = v.InferOutput<typeof MessagePayloadSchema>
 
 export const ConversationMessageSchema = openObject({
   id: v.string(),
@@ -55,6 +55,6 @@ export const ConversationMessageSchema = openObject({
   content_text: v.fallback(v.string(), ''),
   created_at: v.fallback(v.string(), ''),
   asset_ids: maybe(listOf(v.string())),
-  payload_json: maybe(ConversationPayloadSchema),
+  payload_json: maybe(MessagePayloadSchema),
 })
 export type ConversationMessage = v.InferOutput<typeof ConversationMessageSchema>

@@ -27,14 +27,17 @@ const ProjectStatusSchema = openEnum<
 >()
 export type ProjectStatus = v.InferOutput<typeof ProjectStatusSchema>
 
+/** A "layer_edit" project holds only layer work and opens in the layer editor. */
+const ProjectKindSchema = v.picklist(['designer', 'layer_edit'])
+export type ProjectKind = v.InferOutput<typeof ProjectKindSchema>
+
 /** One design job, from the brief to its delivered images. */
 export const ProjectSchema = openObject({
   id: v.pipe(v.string(), v.nonEmpty()),
   name: maybeString,
   brief_summary: maybeString,
   status: v.fallback(ProjectStatusSchema, 'not_started'),
-  /** A "layer_edit" project holds only layer work and opens in the layer editor. */
-  project_kind: maybe(v.picklist(['designer', 'layer_edit'])),
+  project_kind: maybe(ProjectKindSchema),
   designer_id: v.fallback(v.string(), ''),
   designer: maybe(DesignerSchema),
   directions: maybe(listOf(DesignDirectionSchema)),

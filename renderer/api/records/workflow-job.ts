@@ -30,7 +30,7 @@ const WorkflowNameSchema = openEnum<
 >()
 export type WorkflowName = v.InferOutput<typeof WorkflowNameSchema>
 
-const count = v.fallback(v.optional(v.number()), undefined)
+const count = v.fallback(v.number(), 0)
 const ImageRequestCountsSchema = openObject({
   queued: count,
   running: count,

@@ -7,7 +7,6 @@ import { Icon } from '../../ui/icon'
 import { Spinner } from '../../ui/spinner'
 import { DesktopWindowFrame } from '../frame/desktop-window-frame'
 import { embedFrameUrl, urlOrigin } from './embed-frame-url'
-import { createEmbedToken } from './embed-token'
 import './embedded-page.css'
 
 /** A page of the service's website and the texts shown around it. */
@@ -96,5 +95,14 @@ function Loading({ text }: { text: string }) {
       <Spinner />
       {text}
     </div>
+  )
+}
+
+/** A secret shared with one iframe, which authenticates its messages. */
+function createEmbedToken(): string {
+  const random = globalThis.crypto?.getRandomValues?.bind(crypto)
+  if (!random) return Date.now().toString(36) + Math.random().toString(36).slice(2)
+  return Array.from(random(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, '0')).join(
+    '',
   )
 }

@@ -12,12 +12,12 @@ import { LayerEditorDocumentPage } from './layer-editor-document-page'
 import { LayerLoadingShell } from './layer-loading-shell'
 import { LayerSourceOpeningRoute } from './layer-source-opening-route'
 import { loadLayerEditorModule } from './start-layer-editor'
-import { useNarrowScreen } from './use-narrow-screen'
+import { useWideScreen } from './use-wide-screen'
 
 /** Installs the layer host, then renders the editor route. */
 export function DesktopLayerEditorPage() {
   const { isInstalled, error, refetch } = useInstalledLayerHost()
-  const isNarrow = useNarrowScreen()
+  const isNarrow = !useWideScreen()
   useEffect(() => {
     // Preloads the editor while the document loads; a failure is reported when it starts.
     if (!isNarrow) loadLayerEditorModule().catch(() => {})

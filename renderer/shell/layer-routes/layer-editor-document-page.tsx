@@ -5,10 +5,10 @@ import { useLayerDocument } from './layer-document-query'
 import { LayerEditorView } from './layer-editor-view'
 import { LayerLoadingShell } from './layer-loading-shell'
 import { NarrowLayerDocument } from './narrow-layer-document'
-import { useNarrowScreen } from './use-narrow-screen'
+import { useWideScreen } from './use-wide-screen'
 
 export function LayerEditorDocumentPage({ documentId }: { documentId: string }) {
-  const isNarrow = useNarrowScreen()
+  const isNarrow = !useWideScreen()
   const userId = useCurrentUser().data?.id
   const [attempt, setAttempt] = useState(0)
   return (

@@ -1,6 +1,6 @@
 import { clampToRange, type ImagePoint, type Size, type ViewportPoint } from './spaces'
 
-/** Pixel p of the image shows at camera + p × scale in the viewport. */
+/** Image pixel p appears at (x, y) + p × scale in the viewport. */
 export interface AnnotationCamera {
   readonly x: number
   readonly y: number
@@ -32,7 +32,7 @@ export function imageToScreenPoint(
   }
 }
 
-/** The camera at another scale, with the same spot of the image under the point. */
+/** Zooms so that the image pixel under `point` stays in place. */
 export function zoomAbout(
   camera: AnnotationCamera,
   scale: number,

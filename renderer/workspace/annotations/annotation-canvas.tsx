@@ -11,20 +11,20 @@ import { AnnotationMarks } from './annotation-marks'
 import { AnnotationNote } from './annotation-note'
 import type { AnnotationTool } from './annotation-toolbar'
 import type { ImageAnnotation } from './image-annotation'
-import { GROUND_COLOR } from './render-annotation-snapshot'
+import { BACKGROUND_COLOR } from './render-annotation-snapshot'
 import type { Size, ViewportPoint } from './spaces'
 import { isControl, pointIn } from './use-annotation-camera'
 
-const SHORTEST_ARROW_SCREEN_PIXELS = 5
+const MIN_ARROW_SCREEN_PIXELS = 5
 
 type Gesture =
   | { readonly kind: 'drawing'; readonly arrow: ImageAnnotation }
   | { readonly kind: 'panning'; readonly from: ViewportPoint; readonly camera: AnnotationCamera }
 
-/** The image with its arrows and notes, and what the pointer does to them. */
+/** The image with its arrows and notes, and the pointer gestures on them. */
 export function AnnotationCanvas({
   ref,
-  picture,
+  imageRef,
   source,
   image,
   annotations,
@@ -41,9 +41,9 @@ export function AnnotationCanvas({
   onDelete,
 }: {
   ref: RefObject<HTMLDivElement | null>
-  picture: Ref<HTMLImageElement>
+  imageRef: Ref<HTMLImageElement>
   source: { readonly url: string; readonly alt: string }
-  /** Missing until the image has loaded. */
+  /** `undefined` until the image has loaded. */
   image: Size | undefined
   annotations: readonly ImageAnnotation[]
   camera: AnnotationCamera
@@ -60,9 +60,9 @@ export function AnnotationCanvas({
 }) {
   const editorToken = useId()
   const [gesture, setGesture] = useState<Gesture>()
-  const drawn = gesture?.kind === 'drawing' ? gesture.arrow : undefined
+  const pendingArrow = gesture?.kind === 'drawing' ? gesture.arrow : undefined
 
-  function press(event: PointerEvent<HTMLDivElement>) {
+  function handlePointerDown(event: PointerEvent<HTMLDivElement>) {
     if (locked || !image || event.button !== 0 || isControl(event.target)) return
     event.currentTarget.setPointerCapture(event.pointerId)
     const point = pointIn(event.currentTarget.getBoundingClientRect(), event)
@@ -76,7 +76,7 @@ export function AnnotationCanvas({
     }
   }
 
-  function move(event: PointerEvent<HTMLDivElement>) {
+  function handlePointerMove(event: PointerEvent<HTMLDivElement>) {
     if (locked || !image || !gesture) return
     const point = pointIn(event.currentTarget.getBoundingClientRect(), event)
     if (gesture.kind === 'drawing') {
@@ -90,24 +90,24 @@ export function AnnotationCanvas({
     }
   }
 
-  function release(event: PointerEvent<HTMLDivElement>) {
+  function handlePointerUp(event: PointerEvent<HTMLDivElement>) {
     setGesture(undefined)
     if (locked || !image || gesture?.kind !== 'drawing') return
     const point = pointIn(event.currentTarget.getBoundingClientRect(), event)
     const arrow = withTip(gesture.arrow, point, camera, image)
-    if (screenLength(arrow, camera, image) < SHORTEST_ARROW_SCREEN_PIXELS) return
+    if (screenLength(arrow, camera, image) < MIN_ARROW_SCREEN_PIXELS) return
     onAnnotationsChange([...annotations, arrow])
     onSelect(arrow.id)
   }
 
-  function pressArrow(id: string, event: PointerEvent) {
+  function handleArrowPress(id: string, event: PointerEvent) {
     if (locked || event.button !== 0) return
     event.stopPropagation()
     onSelect(id)
     ref.current?.focus()
   }
 
-  function pressKey(event: KeyboardEvent) {
+  function handleKeyDown(event: KeyboardEvent) {
     if (isControl(event.target) || (event.key !== 'Delete' && event.key !== 'Backspace')) return
     event.preventDefault()
     onDelete()
@@ -117,16 +117,16 @@ export function AnnotationCanvas({
     <div
       ref={ref}
       className={`annotation-canvas mode-${tool}`}
-      style={{ background: GROUND_COLOR }}
+      style={{ background: BACKGROUND_COLOR }}
       role="application"
       aria-label="图片批注画布"
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: arrows are deleted with the keyboard here
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: needs the focus for the Delete key
       tabIndex={0}
-      onPointerDown={press}
-      onPointerMove={move}
-      onPointerUp={release}
+      onPointerDown={handlePointerDown}
+      onPointerMove={handlePointerMove}
+      onPointerUp={handlePointerUp}
       onPointerCancel={() => setGesture(undefined)}
-      onKeyDown={pressKey}
+      onKeyDown={handleKeyDown}
     >
       <div
         className="annotation-world"
@@ -137,7 +137,7 @@ export function AnnotationCanvas({
         }}
       >
         <img
-          ref={picture}
+          ref={imageRef}
           src={source.url}
           alt={source.alt || '待批注候选图'}
           draggable={false}
@@ -149,10 +149,10 @@ export function AnnotationCanvas({
         {image && (
           <AnnotationMarks
             image={image}
-            annotations={drawn ? [...annotations, drawn] : annotations}
+            annotations={pendingArrow ? [...annotations, pendingArrow] : annotations}
             scale={camera.scale}
             selectedId={selectedId}
-            onPress={tool === 'select' ? pressArrow : undefined}
+            onPress={tool === 'select' ? handleArrowPress : undefined}
           />
         )}
       </div>
@@ -166,7 +166,7 @@ export function AnnotationCanvas({
             camera={camera}
             disabled={locked}
             readOnly={tool === 'pan'}
-            takesFocus={tool === 'annotate' && annotation.id === selectedId}
+            autoFocus={tool === 'annotate' && annotation.id === selectedId}
             onFocus={() => onSelect(annotation.id)}
             onTextChange={(text) =>
               onAnnotationsChange(

@@ -10,19 +10,19 @@ import {
 } from './image-annotation-editor'
 import { loadAnnotationSourceImage } from './load-annotation-source-image'
 
-/** The annotation editor over an image that only the host can read. */
+/** Loads the image through the host, then renders the annotation editor. */
 export function AnnotationEditorLoader(props: ImageAnnotationEditorProps) {
   const { source } = props
-  const picture = useQuery({
+  const imageQuery = useQuery({
     queryKey: ['desktop-annotation-source', source.id, source.url],
     queryFn: ({ signal }) => loadAnnotationSourceImage(source.url, signal),
     networkMode: 'always',
     staleTime: Number.POSITIVE_INFINITY,
     retry: false,
   })
-  if (picture.data) {
+  if (imageQuery.data) {
     return (
-      <KeyedImageAnnotationEditor {...props} source={{ ...source, url: picture.data.dataUrl }} />
+      <KeyedImageAnnotationEditor {...props} source={{ ...source, url: imageQuery.data.dataUrl }} />
     )
   }
   return (
@@ -33,17 +33,17 @@ export function AnnotationEditorLoader(props: ImageAnnotationEditorProps) {
         </Button>
       </header>
       <div className="annotation-stage">
-        {picture.isFetching ? (
+        {imageQuery.isFetching ? (
           <p className="annotation-loading" role="status">
             <Spinner />
             正在加载图片…
           </p>
         ) : (
-          <div className="annotation-loading annotation-lost">
+          <div className="annotation-loading annotation-load-error">
             <InlineAlert tone="error" plain>
               图片加载失败，草稿已保留。
             </InlineAlert>
-            <Button onClick={() => void picture.refetch()}>重新加载</Button>
+            <Button onClick={() => void imageQuery.refetch()}>重新加载</Button>
           </div>
         )}
       </div>

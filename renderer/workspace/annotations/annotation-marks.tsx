@@ -3,9 +3,9 @@ import { arrowPaths, MARK_COLOR, markLineWidth } from './arrow-shape'
 import type { ImageAnnotation } from './image-annotation'
 import type { Size } from './spaces'
 
-const GRIP_SCREEN_PIXELS = 14
+const HIT_AREA_SCREEN_PIXELS = 14
 
-/** The arrows over the image, in its own pixels. */
+/** The arrows, drawn in image pixels. */
 export function AnnotationMarks({
   image,
   annotations,
@@ -17,7 +17,7 @@ export function AnnotationMarks({
   annotations: readonly ImageAnnotation[]
   scale: number
   selectedId: string | undefined
-  /** Without it the arrows let every press through. */
+  /** Without it the arrows ignore the pointer. */
   onPress: ((id: string, event: PointerEvent) => void) | undefined
 }) {
   return (
@@ -36,9 +36,9 @@ export function AnnotationMarks({
           <g key={id}>
             <path
               d={line}
-              className="annotation-grip"
+              className="annotation-hit-area"
               data-selected={id === selectedId}
-              strokeWidth={GRIP_SCREEN_PIXELS / scale}
+              strokeWidth={HIT_AREA_SCREEN_PIXELS / scale}
               pointerEvents={onPress && 'stroke'}
               onPointerDown={onPress && ((event) => onPress(id, event))}
             />

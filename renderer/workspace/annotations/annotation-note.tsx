@@ -12,10 +12,12 @@ import {
   noteBoxLayout,
   noteScreenScale,
 } from './note-box-layout'
-import { GROUND_COLOR, NOTE_FONT_FAMILY } from './render-annotation-snapshot'
+import { BACKGROUND_COLOR, NOTE_FONT_FAMILY } from './render-annotation-snapshot'
 import type { Size } from './spaces'
 
-/** The text beside an arrow's start: as the picture will show it, and as a field while it is edited. */
+/**
+ * The note at an arrow's start: rendered as in the snapshot, with a text area on top for editing.
+ */
 export function AnnotationNote({
   annotation,
   label,
@@ -23,7 +25,7 @@ export function AnnotationNote({
   camera,
   disabled,
   readOnly,
-  takesFocus,
+  autoFocus,
   onFocus,
   onTextChange,
 }: {
@@ -33,7 +35,7 @@ export function AnnotationNote({
   camera: AnnotationCamera
   disabled: boolean
   readOnly: boolean
-  takesFocus: boolean
+  autoFocus: boolean
   onFocus: () => void
   onTextChange: (text: string) => void
 }) {
@@ -46,7 +48,7 @@ export function AnnotationNote({
     padding: `${NOTE_PADDING}px ${NOTE_SIDE_PADDING}px`,
     transform: `translate(${start.x - box.width / 2}px, ${top}px) scale(${noteScreenScale(box)})`,
     color: MARK_COLOR,
-    WebkitTextStroke: `${NOTE_OUTLINE}em ${GROUND_COLOR}`,
+    WebkitTextStroke: `${NOTE_OUTLINE}em ${BACKGROUND_COLOR}`,
     font: `500 ${box.fontSize}px/${NOTE_LINE_HEIGHT} ${NOTE_FONT_FAMILY}`,
   }
   return (
@@ -60,8 +62,8 @@ export function AnnotationNote({
         value={annotation.text}
         disabled={disabled}
         readOnly={readOnly}
-        // biome-ignore lint/a11y/noAutofocus: the user has just drawn this arrow and goes on to its words
-        autoFocus={takesFocus}
+        // biome-ignore lint/a11y/noAutofocus: the user has just drawn the arrow and types its note next
+        autoFocus={autoFocus}
         onFocus={onFocus}
         onChange={(event) => onTextChange(event.target.value)}
       />

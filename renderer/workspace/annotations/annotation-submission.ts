@@ -6,7 +6,7 @@ import {
   type ImageAnnotation,
 } from './image-annotation'
 
-/** What the page sends; it never changes, whatever happens to the draft while it is under way. */
+/** A frozen copy of the draft, unaffected by edits made while the request is pending. */
 export function createAnnotationSubmission(
   sourceId: string,
   draft: AnnotationDraft,
@@ -21,8 +21,8 @@ export function createAnnotationSubmission(
 }
 
 function deepFreeze<Value extends object>(value: Value): Value {
-  for (const part of Object.values(value)) {
-    if (typeof part === 'object' && part !== null) deepFreeze(part)
+  for (const child of Object.values(value)) {
+    if (typeof child === 'object' && child !== null) deepFreeze(child)
   }
   return Object.freeze(value)
 }

@@ -32,14 +32,14 @@ export function AnnotationToolbar({
   ref: Ref<HTMLDivElement>
   tool: AnnotationTool
   onToolChange: (tool: AnnotationTool) => void
-  /** Missing while nothing is selected. */
+  /** `undefined` while nothing is selected. */
   onDelete: (() => void) | undefined
-  /** Missing until the image has loaded. */
+  /** `undefined` until the image has loaded. */
   zoom: { scale: number; to: (scale: number) => void; fit: () => void } | undefined
   disabled: boolean
 }) {
   const scale = zoom?.scale ?? 1
-  const fixed = disabled || !zoom
+  const isZoomDisabled = disabled || !zoom
   return (
     <div ref={ref} className="annotation-toolbar" role="toolbar" aria-label="批注工具栏">
       {TOOLS.map(({ tool: value, text, label, icon }) => (
@@ -68,7 +68,7 @@ export function AnnotationToolbar({
         icon={ZoomOut}
         label="缩小画布"
         size="control"
-        disabled={fixed}
+        disabled={isZoomDisabled}
         onClick={() => zoom?.to(scale / 1.2)}
       />
       <Tooltip text="原图 100%">
@@ -76,7 +76,7 @@ export function AnnotationToolbar({
           type="button"
           className="annotation-zoom"
           aria-label="原图 100%"
-          disabled={fixed}
+          disabled={isZoomDisabled}
           onClick={() => zoom?.to(1)}
         >
           {Math.round(scale * 100)}%
@@ -86,14 +86,14 @@ export function AnnotationToolbar({
         icon={ZoomIn}
         label="放大画布"
         size="control"
-        disabled={fixed}
+        disabled={isZoomDisabled}
         onClick={() => zoom?.to(scale * 1.2)}
       />
       <IconButton
         icon={Maximize}
         label="适应画布"
         size="control"
-        disabled={fixed}
+        disabled={isZoomDisabled}
         onClick={zoom?.fit}
       />
     </div>

@@ -7,7 +7,7 @@ const HEAD_HALF_ANGLE = Math.PI / 6
 
 type Arrow = Pick<ImageAnnotation, 'x' | 'y' | 'endX' | 'endY'>
 
-/** The point that bends the arrow; horizontal arrows bow upwards either way. */
+/** The curve's control point; horizontal arrows bow upward in both directions. */
 export function arrowControlPoint({ x, y, endX = x, endY = y }: Arrow): ImagePoint {
   const dx = endX - x
   const dy = endY - y
@@ -20,27 +20,27 @@ export function arrowControlPoint({ x, y, endX = x, endY = y }: Arrow): ImagePoi
   }
 }
 
-/** Strokes in image pixels. */
+/** In image pixels. */
 export function markLineWidth(image: Size): number {
   return Math.max(2, 0.005 * Math.min(image.width, image.height))
 }
 
 /**
- * The arrow as two SVG paths in image pixels. The editor shows them and the picture is drawn from
- * them, so that both point at the same spot.
+ * The arrow as two SVG paths in image pixels. The editor and the snapshot both draw these paths, so
+ * they always point at the same spot.
  */
 export function arrowPaths(arrow: Arrow, image: Size): { line: string; head: string } {
   const start = toPixels(arrow, image)
-  const bend = toPixels(arrowControlPoint(arrow), image)
+  const control = toPixels(arrowControlPoint(arrow), image)
   const tip = toPixels({ x: arrow.endX ?? arrow.x, y: arrow.endY ?? arrow.y }, image)
-  const direction = Math.atan2(tip.y - bend.y, tip.x - bend.x)
-  const barb = (angle: number): PixelPoint => ({
+  const direction = Math.atan2(tip.y - control.y, tip.x - control.x)
+  const headCorner = (angle: number): PixelPoint => ({
     x: tip.x - 4 * markLineWidth(image) * Math.cos(direction + angle),
     y: tip.y - 4 * markLineWidth(image) * Math.sin(direction + angle),
   })
   return {
-    line: `M${text(start)}Q${text(bend)} ${text(tip)}`,
-    head: `M${text(tip)}L${text(barb(-HEAD_HALF_ANGLE))}L${text(barb(HEAD_HALF_ANGLE))}Z`,
+    line: `M${formatPoint(start)}Q${formatPoint(control)} ${formatPoint(tip)}`,
+    head: `M${formatPoint(tip)}L${formatPoint(headCorner(-HEAD_HALF_ANGLE))}L${formatPoint(headCorner(HEAD_HALF_ANGLE))}Z`,
   }
 }
 
@@ -48,6 +48,6 @@ function toPixels(point: ImagePoint, image: Size): PixelPoint {
   return { x: point.x * image.width, y: point.y * image.height }
 }
 
-function text({ x, y }: PixelPoint): string {
+function formatPoint({ x, y }: PixelPoint): string {
   return `${x} ${y}`
 }

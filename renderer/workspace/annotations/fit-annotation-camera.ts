@@ -6,21 +6,21 @@ import { clampToRange, type Size } from './spaces'
 
 const FIT_MARGIN = 24
 
-/** Viewport pixels from the image's top left corner. */
+/** In viewport pixels, relative to the image's top-left corner. */
 interface AnnotationBounds extends Size {
   readonly left: number
   readonly top: number
 }
 
-/** Free room at the sides of the viewport that something else covers. */
+/** The margins of the viewport that overlays cover. */
 interface Insets {
   readonly left: number
   readonly top: number
 }
 
 /**
- * Something to keep in view along one axis: a place in image pixels, which moves with the zoom,
- * and the viewport pixels beside it that a note takes at any zoom.
+ * A position to keep in view along one axis. `at` is in image pixels and scales with the zoom;
+ * `before` and `after` are the viewport pixels that a note needs around it at any zoom.
  */
 interface Landmark {
   readonly at: number
@@ -28,15 +28,15 @@ interface Landmark {
   readonly after: number
 }
 
-/** What the image and its annotations cover at the scale. */
+/** The bounds of the image and its annotations at the given scale. */
 export function annotationBounds(
   image: Size,
   annotations: readonly ImageAnnotation[],
   scale: number,
 ): AnnotationBounds {
-  const { across, down } = landmarks(image, annotations)
-  const horizontal = span(across, scale)
-  const vertical = span(down, scale)
+  const { xLandmarks, yLandmarks } = landmarks(image, annotations)
+  const horizontal = span(xLandmarks, scale)
+  const vertical = span(yLandmarks, scale)
   return {
     left: horizontal.start,
     top: vertical.start,
@@ -45,7 +45,7 @@ export function annotationBounds(
   }
 }
 
-/** Centres the image with its annotations and shows them as large as they fit. */
+/** Centers the image and its annotations at the largest scale that fits. */
 export function fitAnnotationCamera(
   viewport: Size,
   image: Size,
@@ -53,9 +53,9 @@ export function fitAnnotationCamera(
 ): AnnotationCamera {
   const width = viewport.width - 2 * FIT_MARGIN
   const height = viewport.height - 2 * FIT_MARGIN
-  const { across, down } = landmarks(image, annotations)
-  const withNotes = Math.min(largestScale(across, width), largestScale(down, height))
-  // Notes keep their size: in a very small viewport they must not crowd out the image.
+  const { xLandmarks, yLandmarks } = landmarks(image, annotations)
+  const withNotes = Math.min(largestScale(xLandmarks, width), largestScale(yLandmarks, height))
+  // Notes do not scale, so in a tiny viewport they would otherwise crowd out the image.
   const withoutNotes = Math.min(width / image.width, height / image.height)
   const scale = clampToRange(Math.max(withNotes, withoutNotes / 2), 0.01, 4)
   const bounds = annotationBounds(image, annotations, scale)
@@ -66,7 +66,7 @@ export function fitAnnotationCamera(
   }
 }
 
-/** Fits into the part of the viewport that the tool bar leaves free. */
+/** Fits into the part of the viewport that the toolbar leaves free. */
 export function fitCameraBesideOverlays(
   viewport: Size,
   insets: Insets,
@@ -82,30 +82,30 @@ export function fitCameraBesideOverlays(
 }
 
 function landmarks(image: Size, annotations: readonly ImageAnnotation[]) {
-  const across: Landmark[] = [bare(0), bare(image.width)]
-  const down: Landmark[] = [bare(0), bare(image.height)]
+  const xLandmarks: Landmark[] = [pointLandmark(0), pointLandmark(image.width)]
+  const yLandmarks: Landmark[] = [pointLandmark(0), pointLandmark(image.height)]
   for (const annotation of annotations) {
     const { x, y, endX = x, endY = y, text } = annotation
-    const bend = arrowControlPoint(annotation)
+    const control = arrowControlPoint(annotation)
     const box = noteBoxLayout(text, image)
     const halfWidth = (box.width * noteScreenScale(box)) / 2
     const height = box.height * noteScreenScale(box)
-    across.push(
+    xLandmarks.push(
       { at: x * image.width, before: halfWidth, after: halfWidth },
-      bare(endX * image.width),
-      bare(bend.x * image.width),
+      pointLandmark(endX * image.width),
+      pointLandmark(control.x * image.width),
     )
-    down.push(
-      bare(y * image.height),
+    yLandmarks.push(
+      pointLandmark(y * image.height),
       { at: y * image.height + NOTE_GAP, before: 0, after: height },
-      bare(endY * image.height),
-      bare(bend.y * image.height),
+      pointLandmark(endY * image.height),
+      pointLandmark(control.y * image.height),
     )
   }
-  return { across, down }
+  return { xLandmarks, yLandmarks }
 }
 
-function bare(at: number): Landmark {
+function pointLandmark(at: number): Landmark {
   return { at, before: 0, after: 0 }
 }
 
@@ -116,13 +116,16 @@ function span(landmarks: readonly Landmark[], scale: number): { start: number; e
   }
 }
 
-/** The largest scale at which every two landmarks fit into the room together. */
-function largestScale(landmarks: readonly Landmark[], room: number): number {
+/** The largest scale at which every pair of landmarks fits within `availableSize`. */
+function largestScale(landmarks: readonly Landmark[], availableSize: number): number {
   let scale = Number.POSITIVE_INFINITY
   for (const first of landmarks) {
     for (const second of landmarks) {
       if (second.at <= first.at) continue
-      scale = Math.min(scale, (room - first.before - second.after) / (second.at - first.at))
+      scale = Math.min(
+        scale,
+        (availableSize - first.before - second.after) / (second.at - first.at),
+      )
     }
   }
   return scale

@@ -21,8 +21,8 @@ function arrow(x: number, y: number, endX: number, endY: number, text = ''): Ima
 test.each([
   ['to the right', arrow(0.2, 0.5, 0.6, 0.5), { x: 0.4, y: 0.436 }],
   ['to the left', arrow(0.6, 0.5, 0.2, 0.5), { x: 0.4, y: 0.436 }],
-  ['short: bent by the least', arrow(0.5, 0.5, 0.6, 0.5), { x: 0.55, y: 0.465 }],
-  ['long: bent by the most', arrow(0, 0.5, 1, 0.5), { x: 0.5, y: 0.41 }],
+  ['that is short by the minimum', arrow(0.5, 0.5, 0.6, 0.5), { x: 0.55, y: 0.465 }],
+  ['that is long by the maximum', arrow(0, 0.5, 1, 0.5), { x: 0.5, y: 0.41 }],
   ['of no length', arrow(0.5, 0.5, 0.5, 0.5), { x: 0.5, y: 0.5 }],
 ])('bends an arrow %s', (_, annotation, { x, y }) => {
   const control = arrowControlPoint(annotation)
@@ -33,7 +33,7 @@ test.each([
 test.each([
   ['four characters', '改成暖色', large, 177.5, 72.25, ['改成暖色']],
   ['40 letters', 'a'.repeat(40), large, 675, 128.5, ['a'.repeat(28), 'a'.repeat(12)]],
-  ['nothing yet', '', small, 78.8, 37, ['']],
+  ['no text', '', small, 78.8, 37, ['']],
   ['a blank line', '上\n\n下', small, 78.8, 79, ['上', '', '下']],
   [
     'a narrow image',
@@ -50,7 +50,7 @@ test.each([
   expect(box.lines).toEqual(lines)
 })
 
-test('fits an image alone, and beside a tool bar', () => {
+test('fits an image with and without a toolbar', () => {
   const camera = fitAnnotationCamera(viewport, large, [])
   expect(camera.scale).toBeCloseTo(0.476)
   expect([camera.x, camera.y]).toEqual([expect.closeTo(24), expect.closeTo(43)])
@@ -63,24 +63,24 @@ test('fits an image alone, and beside a tool bar', () => {
   expect(beside).toEqual({ ...camera, x: camera.x + 60 })
 })
 
-test('fits notes that hang over the edges, which keep their size at any zoom', () => {
+test('fits notes that overhang the image and do not scale with it', () => {
   const notes = [arrow(0, 0.5, 0.5, 0.5, '靠左的批注'), arrow(0.9, 1, 0.9, 1.2, '靠下的批注')]
   const camera = fitAnnotationCamera(viewport, large, notes)
   const bounds = annotationBounds(large, notes, camera.scale)
   expect(camera.x + bounds.left).toBeGreaterThan(23.9)
   expect(camera.y + bounds.top + bounds.height).toBeLessThan(776.1)
   expect(bounds.width > 951.9 || bounds.height > 751.9).toBe(true)
-  // A viewport with hardly any room for the notes still shows the image.
+  // A viewport too small for the notes still shows the image.
   expect(fitAnnotationCamera({ width: 150, height: 300 }, large, notes).scale).toBeGreaterThan(0.02)
 })
 
-test('zooms about a point, which stays where it is', () => {
+test('zooming keeps the given point in place', () => {
   const camera = zoomAbout({ x: 10, y: 20, scale: 0.5 }, 1, { x: 110, y: 20 })
   expect(camera).toEqual({ x: -90, y: 20, scale: 1 })
   expect(zoomAbout(camera, 100, { x: 0, y: 0 }).scale).toBe(8)
 })
 
-test('maps arrows onto the picture and holds them within it', () => {
+test('maps arrows to snapshot coordinates and clamps them', () => {
   const rect = { x: 100, y: 50, width: 800, height: 600 }
   const [mapped] = mapAnnotationsToSnapshot([arrow(-0.5, 0.5, 0.5, 1)], rect, {
     width: 1000,

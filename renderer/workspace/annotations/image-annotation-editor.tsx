@@ -18,17 +18,17 @@ export interface AnnotationSource {
   readonly alt: string
 }
 
-/** What the page's composer needs to send from within the editor. */
+/** What the composer needs in order to submit from inside the editor. */
 export interface AnnotationComposerSlot {
   submit: () => void
   canSubmit: boolean
-  /** The picture is being made or sent. */
+  /** The snapshot is being rendered or sent. */
   exporting: boolean
 }
 
 export interface ImageAnnotationEditorProps {
   source: AnnotationSource
-  /** The page owns the remark and the arrows: they outlive the editor and a failed request. */
+  /** Owned by the page, so that it survives closing the editor and a failed request. */
   draft: AnnotationDraft
   onChange: (draft: AnnotationDraft) => void
   onSubmit: (submission: AnnotationSubmission) => Promise<unknown> | unknown
@@ -41,7 +41,7 @@ export interface ImageAnnotationEditorProps {
   }
 }
 
-/** Starts anew with every other image. */
+/** Resets the editor whenever the image changes. */
 export function KeyedImageAnnotationEditor(props: ImageAnnotationEditorProps) {
   return <ImageAnnotationEditor key={`${props.source.id}:${props.source.url}`} {...props} />
 }
@@ -58,13 +58,13 @@ export function ImageAnnotationEditor({
 }: ImageAnnotationEditorProps) {
   const viewport = useRef<HTMLDivElement>(null)
   const toolbar = useRef<HTMLDivElement>(null)
-  const picture = useRef<HTMLImageElement>(null)
+  const imageRef = useRef<HTMLImageElement>(null)
   const submitting = useRef(false)
   const [image, setImage] = useState<Size>()
   const [tool, setTool] = useState<AnnotationTool>('annotate')
   const [selectedId, setSelectedId] = useState<string>()
   const [exporting, setExporting] = useState(false)
-  const [ownError, setOwnError] = useState('')
+  const [submitError, setSubmitError] = useState('')
 
   const { annotations } = draft
   const locked = busy || exporting
@@ -85,12 +85,12 @@ export function ImageAnnotationEditor({
   }
 
   async function submitAnnotationDraft() {
-    const element = picture.current
+    const element = imageRef.current
     const area = viewport.current?.getBoundingClientRect()
     if (!canSubmit || submitting.current || !element || !area) return
     submitting.current = true
     setExporting(true)
-    setOwnError('')
+    setSubmitError('')
     try {
       await onSubmit(
         createAnnotationSubmission(source.id, draft, (copies) =>
@@ -98,14 +98,14 @@ export function ImageAnnotationEditor({
         ),
       )
     } catch (failure) {
-      setOwnError(errorMessageText(failure, '提交失败，草稿已保留。'))
+      setSubmitError(errorMessageText(failure, '提交失败，草稿已保留。'))
     } finally {
       submitting.current = false
       setExporting(false)
     }
   }
 
-  const shownError = ownError || error
+  const shownError = submitError || error
   return (
     <section className="annotation-editor" aria-label="图片批注修改">
       <header>
@@ -125,7 +125,7 @@ export function ImageAnnotationEditor({
       <div className="annotation-stage">
         <AnnotationCanvas
           ref={viewport}
-          picture={picture}
+          imageRef={imageRef}
           source={source}
           image={image}
           annotations={annotations}
@@ -133,13 +133,13 @@ export function ImageAnnotationEditor({
           tool={tool}
           selectedId={selectedId}
           locked={locked}
-          failed={ownError !== ''}
+          failed={submitError !== ''}
           onImageLoad={(size) => {
-            setOwnError('')
+            setSubmitError('')
             setImage(size)
           }}
           onImageError={() => {
-            setOwnError('图片加载失败，草稿已保留。请返回后重新打开。')
+            setSubmitError('图片加载失败，草稿已保留。请返回后重新打开。')
             setImage(undefined)
           }}
           onAnnotationsChange={(changed) => onChange({ ...draft, annotations: changed })}

@@ -1,11 +1,11 @@
-/** An arrow from a note to the spot to change, in fractions of the image's size. */
+/** An arrow from a note to the spot to change, in fractions of the image size. */
 export interface ImageAnnotation {
   readonly id: string
   readonly tool: 'arrow'
   /** The start, where the note sits. */
   readonly x: number
   readonly y: number
-  /** The tip; the start when missing. */
+  /** The tip; defaults to the start. */
   readonly endX?: number
   readonly endY?: number
   readonly text: string
@@ -17,15 +17,15 @@ export interface AnnotationDraft {
   readonly annotations: readonly ImageAnnotation[]
 }
 
-/** The annotated view as one picture; the field names are those of the service. */
+/** The annotated view as a PNG; the field names are the service's. */
 export interface AnnotationSnapshot {
   /** A PNG of at most 10 MiB. */
   readonly data_url: string
   readonly width: number
   readonly height: number
-  /** Where the image lies in the picture, in whole pixels. */
+  /** The image's bounds within the snapshot, in whole pixels. */
   readonly image_rect: SnapshotRect
-  /** The arrows that carry a note, in fractions of the picture. */
+  /** The arrows that have a note, in fractions of the snapshot size. */
   readonly annotations: readonly ImageAnnotation[]
 }
 
@@ -39,7 +39,7 @@ export interface SnapshotRect {
 export interface AnnotationSubmission {
   readonly sourceId: string
   readonly draft: AnnotationDraft
-  /** Left out when no arrow carries a note. */
+  /** Omitted when no arrow has a note. */
   readonly annotationSnapshot?: AnnotationSnapshot
 }
 

@@ -3,16 +3,16 @@ import { desktopClient } from '../../api/client/desktop-client'
 
 const LOAD_TIMEOUT_MS = 20_000
 
-/** The image as a data URL: pixels from any other address could not be read back for the picture. */
+/** Loads the image as a data URL: a cross-origin image would taint the snapshot's canvas. */
 export function loadAnnotationSourceImage(
   url: string,
   signal: AbortSignal,
 ): Promise<ImageDataUrlPayload> {
-  const limit = AbortSignal.any([signal, AbortSignal.timeout(LOAD_TIMEOUT_MS)])
-  const givenUp = new Promise<never>((_, reject) => {
+  const combinedSignal = AbortSignal.any([signal, AbortSignal.timeout(LOAD_TIMEOUT_MS)])
+  const aborted = new Promise<never>((_, reject) => {
     const fail = () => reject(new Error('图片读取已取消或超时。'))
-    if (limit.aborted) fail()
-    else limit.addEventListener('abort', fail, { once: true })
+    if (combinedSignal.aborted) fail()
+    else combinedSignal.addEventListener('abort', fail, { once: true })
   })
-  return Promise.race([desktopClient.media.imageToDataUrl(url), givenUp])
+  return Promise.race([desktopClient.media.imageToDataUrl(url), aborted])
 }

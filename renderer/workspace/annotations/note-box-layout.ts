@@ -1,17 +1,17 @@
 import type { Size } from './spaces'
 
-/** What an empty note shows; its box is as wide as these words. */
+/** An empty note is sized to fit this placeholder. */
 export const NOTE_PLACEHOLDER = '输入批注'
 export const NOTE_LINE_HEIGHT = 1.5
-/** Light edges, in font sizes, keep the red words readable on a red picture. */
+/** A light outline, in em, keeps the red text readable on a red image. */
 export const NOTE_OUTLINE = 0.2
-/** Between a note's box and its lines. */
+/** The padding inside a note's box. */
 export const NOTE_PADDING = 8
 export const NOTE_SIDE_PADDING = 9
-/** From an arrow's start down to its note, in image pixels. */
+/** The distance from an arrow's start down to its note, in image pixels. */
 export const NOTE_GAP = 12
 
-/** Notes read at this size whatever the zoom. */
+/** The on-screen font size of notes, at any zoom. */
 const NOTE_SCREEN_PIXELS = 14
 
 interface NoteBox extends Size {
@@ -36,7 +36,7 @@ export function noteBoxLayout(text: string, image: Size): NoteBox {
   return { fontSize, width, height, lines }
 }
 
-/** From a note's box as laid out to its size in the viewport. */
+/** The scale from a note's laid-out box to its size in the viewport. */
 export function noteScreenScale(box: NoteBox): number {
   return NOTE_SCREEN_PIXELS / box.fontSize
 }

@@ -17,9 +17,9 @@ import {
 } from './note-box-layout'
 import { clampToRange, type Size } from './spaces'
 
-/** Around the image, on the screen and in the picture. */
-export const GROUND_COLOR = '#f8f6f1'
-/** Named in full: a canvas would take other fallbacks for Chinese than the page does. */
+/** The background around the image, on screen and in the snapshot. */
+export const BACKGROUND_COLOR = '#f8f6f1'
+/** Lists the CJK fonts explicitly: a canvas picks different fallbacks than the page does. */
 export const NOTE_FONT_FAMILY =
   'monospace, "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC", "Noto Sans SC", sans-serif'
 
@@ -29,8 +29,8 @@ const VIEW_MARGIN = 12
 const PNG_PREFIX = 'data:image/png;base64,'
 
 /**
- * The viewport as one PNG with the arrows and notes drawn in: the view as it stands, or the fitted
- * view when an annotation or a part of the image would be cut off.
+ * Renders the viewport with its arrows and notes to a PNG. Uses the current view, or the fitted
+ * view if the current one would cut off an annotation or part of the image.
  */
 export function renderAnnotationSnapshot(
   image: HTMLImageElement,
@@ -63,7 +63,7 @@ export function renderAnnotationSnapshot(
     width: Math.round(size.width * view.scale * ratio),
     height: Math.round(size.height * view.scale * ratio),
   }
-  context.fillStyle = GROUND_COLOR
+  context.fillStyle = BACKGROUND_COLOR
   context.fillRect(0, 0, canvas.width, canvas.height)
   context.imageSmoothingQuality = 'high'
   context.drawImage(image, rect.x, rect.y, rect.width, rect.height)
@@ -82,17 +82,17 @@ export function renderAnnotationSnapshot(
   }
 }
 
-/** The arrows in fractions of the picture in place of the image. */
+/** Converts the arrows from fractions of the image to fractions of the snapshot. */
 export function mapAnnotationsToSnapshot(
   annotations: readonly ImageAnnotation[],
   rect: SnapshotRect,
-  picture: Size,
+  snapshot: Size,
 ): ImageAnnotation[] {
-  const across = (x: number) => clampToRange((rect.x + x * rect.width) / picture.width)
-  const down = (y: number) => clampToRange((rect.y + y * rect.height) / picture.height)
+  const mapX = (x: number) => clampToRange((rect.x + x * rect.width) / snapshot.width)
+  const mapY = (y: number) => clampToRange((rect.y + y * rect.height) / snapshot.height)
   return annotations.map((annotation) => {
     const { x, y, endX = x, endY = y } = annotation
-    return { ...annotation, x: across(x), y: down(y), endX: across(endX), endY: down(endY) }
+    return { ...annotation, x: mapX(x), y: mapY(y), endX: mapX(endX), endY: mapY(endY) }
   })
 }
 
@@ -137,13 +137,13 @@ function drawNote(
   context.scale(scale, scale)
   context.font = `500 ${box.fontSize}px ${NOTE_FONT_FAMILY}`
   context.textAlign = 'center'
-  context.strokeStyle = GROUND_COLOR
+  context.strokeStyle = BACKGROUND_COLOR
   context.lineWidth = NOTE_OUTLINE * box.fontSize
   context.lineJoin = 'miter'
   context.miterLimit = 4
   const lineHeight = NOTE_LINE_HEIGHT * box.fontSize
   box.lines.forEach((line, index) => {
-    // As a page sets a line: the font's own height stands in the middle of the line's.
+    // Match CSS line layout, which centers the font's ascent and descent in the line box.
     const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText(line)
     const middle = NOTE_PADDING + (index + 0.5) * lineHeight
     const baseline = middle + (fontBoundingBoxAscent - fontBoundingBoxDescent) / 2

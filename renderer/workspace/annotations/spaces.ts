@@ -1,33 +1,35 @@
-// The three spaces of the editor. The tags exist for the compiler alone: a point of one space
-// cannot be passed where another is meant.
+import { clamp } from '../../ui/clamp'
+
+// The editor's three coordinate spaces. The `space` tags exist only for the compiler, so that a
+// point cannot be passed where another space is expected.
 
 export interface Size {
   readonly width: number
   readonly height: number
 }
 
-/** CSS pixels from the viewport's top left corner. */
+/** CSS pixels from the viewport's top-left corner. */
 export interface ViewportPoint {
   readonly x: number
   readonly y: number
   readonly space?: 'viewport'
 }
 
-/** Pixels of the image in its natural size. */
+/** Pixels of the image at its natural size. */
 export interface PixelPoint {
   readonly x: number
   readonly y: number
   readonly space?: 'pixels'
 }
 
-/** Fractions of the image's width and height; below 0 or above 1 beside the image. */
+/** Fractions of the image's width and height; outside 0..1 for points off the image. */
 export interface ImagePoint {
   readonly x: number
   readonly y: number
   readonly space?: 'image'
 }
 
-/** The value within the range; what is no finite number counts as the smallest. */
+/** Like `clamp`, but a value that is not finite gives `min`. */
 export function clampToRange(value: number, min = 0, max = 1): number {
-  return Number.isFinite(value) ? Math.min(max, Math.max(min, value)) : min
+  return Number.isFinite(value) ? clamp(value, min, max) : min
 }

@@ -8,7 +8,7 @@ import type { Size, ViewportPoint } from './spaces'
 const WHEEL_ZOOM = 0.0012
 const WHEEL_LINE_PIXELS = 16
 
-/** The view of the image: fitted at first and after every resize, then moved by the user. */
+/** The camera: fitted initially and after every resize, and otherwise controlled by the user. */
 export function useAnnotationCamera({
   viewport,
   toolbar,
@@ -34,7 +34,7 @@ export function useAnnotationCamera({
   function zoomTo(scale: number) {
     const area = viewport.current?.getBoundingClientRect()
     if (!area) return
-    setCamera((now) => zoomAbout(now, scale, { x: area.width / 2, y: area.height / 2 }))
+    setCamera((current) => zoomAbout(current, scale, { x: area.width / 2, y: area.height / 2 }))
   }
 
   const refit = useEffectEvent(fit)
@@ -52,7 +52,7 @@ export function useAnnotationCamera({
     event.preventDefault()
     const unit = [1, WHEEL_LINE_PIXELS, area.height][event.deltaMode] ?? 1
     const factor = Math.exp(-event.deltaY * unit * WHEEL_ZOOM)
-    setCamera((now) => zoomAbout(now, now.scale * factor, pointIn(area, event)))
+    setCamera((current) => zoomAbout(current, current.scale * factor, pointIn(area, event)))
   })
 
   return { camera, setCamera, fit, zoomTo }
@@ -65,12 +65,12 @@ export function pointIn(
   return { x: event.clientX - area.left, y: event.clientY - area.top }
 }
 
-/** Whether the event belongs to a field or button that lies over the image. */
+/** Whether the event target is a note or button on top of the image. */
 export function isControl(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest('textarea, button') !== null
 }
 
-/** The tool bar stands at the left side, or along the top of a narrow editor. */
+/** The toolbar is on the left, or along the top in a narrow editor. */
 function toolbarInsets(area: DOMRect, bar: DOMRect | undefined) {
   if (!bar) return { left: 0, top: 0 }
   return bar.width > bar.height

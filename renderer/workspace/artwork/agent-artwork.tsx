@@ -1,13 +1,13 @@
 import { type ReactNode, useState } from 'react'
 import type { DeliveredImage } from '../delivery/delivered-image'
 import './agent-artwork.css'
-import { type ArtworkActions, ArtworkFoot } from './artwork-foot'
+import { type ArtworkActions, ArtworkFooter } from './artwork-footer'
 import { ArtworkHeader } from './artwork-header'
 import { ArtworkStage } from './artwork-stage'
 import { ArtworkVersions } from './artwork-versions'
 import { useArtworkZoom } from './use-artwork-zoom'
 
-/** Under this width the downloads are icons. */
+/** Below this width the download buttons show only icons. */
 const NARROW_PX = 460
 const SIDE_GAPS_PX = 52
 
@@ -21,14 +21,14 @@ interface AgentArtworkProps extends ArtworkActions {
   downloadingAll: boolean
   headerLeading?: ReactNode
   headerAction?: ReactNode
-  /** The pane has the window for itself. */
+  /** The pane fills the window. */
   maximized: boolean
   onToggleMaximize: () => void
   resolutionTier: string
   onUnavailable: (url: string) => void
 }
 
-/** The project's images, one of them large, with everything that can be done with it. */
+/** The artwork pane: the selected image, its actions and the strip of all versions. */
 export function AgentArtwork(props: AgentArtworkProps) {
   const { images, selected, maximized } = props
   const zoom = useArtworkZoom(selected.image_url)
@@ -39,8 +39,8 @@ export function AgentArtwork(props: AgentArtworkProps) {
       id="agent-artwork-preview"
       className="agent-artwork"
       aria-label="作品预览"
-      // Names the movement to play; there is none before the first change.
-      data-moved={maximized ? 'out' : everMaximized ? 'back' : undefined}
+      // Selects the animation; none plays on the first render.
+      data-transition={maximized ? 'maximize' : everMaximized ? 'restore' : undefined}
     >
       <ArtworkHeader
         leading={props.headerLeading}
@@ -61,7 +61,7 @@ export function AgentArtwork(props: AgentArtworkProps) {
         onUnavailable={props.onUnavailable}
       />
       <footer>
-        <ArtworkFoot {...props} image={selected} size={zoom.image} />
+        <ArtworkFooter {...props} image={selected} size={zoom.image} />
         <ArtworkVersions
           images={images}
           selectedId={selected.id}

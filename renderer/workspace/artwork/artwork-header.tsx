@@ -9,20 +9,20 @@ interface ArtworkHeaderProps {
   leading: ReactNode
   count: number
   zoom: ArtworkZoom
-  /** Left out for an image that is not paid yet. */
+  /** Omitted while the image is unsettled. */
   onDownload?: () => void
   onDownloadAll: () => void
   downloadingAll: boolean
   maximized: boolean
   onToggleMaximize: () => void
   action: ReactNode
-  /** The downloads are icons only. */
+  /** Shows the download buttons as icons. */
   narrow: boolean
 }
 
 export function ArtworkHeader(props: ArtworkHeaderProps) {
   const { zoom, narrow, onDownload, downloadingAll, maximized } = props
-  const unknown = !zoom.image
+  const isLoading = !zoom.image
   return (
     <header>
       {props.leading}
@@ -30,11 +30,11 @@ export function ArtworkHeader(props: ArtworkHeaderProps) {
       <h2>作品</h2>
       <span className="artwork-count">{props.count} 张</span>
       <div className="artwork-zoom">
-        <IconButton icon={ZoomOut} label="缩小作品" disabled={unknown} onClick={zoom.zoomOut} />
+        <IconButton icon={ZoomOut} label="缩小作品" disabled={isLoading} onClick={zoom.zoomOut} />
         <button type="button" aria-label="适应作品" onClick={zoom.fit}>
           {zoom.label}
         </button>
-        <IconButton icon={ZoomIn} label="放大作品" disabled={unknown} onClick={zoom.zoomIn} />
+        <IconButton icon={ZoomIn} label="放大作品" disabled={isLoading} onClick={zoom.zoomIn} />
       </div>
       {onDownload &&
         (narrow ? (

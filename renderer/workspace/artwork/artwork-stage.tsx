@@ -16,25 +16,25 @@ interface ArtworkStageProps {
   onUnavailable: (url: string) => void
 }
 
-/** The light table: the image at its zoom, which can be dragged when it is larger. */
+/** The zoomed image in a scroll area; it can be panned when it overflows. */
 export function ArtworkStage({ image, zoom, onPreview, onUnavailable }: ArtworkStageProps) {
   const { image_url: url, version_index: version } = image
   const scroller = useRef<HTMLDivElement>(null)
-  const [failed, setFailed] = useState('')
+  const [failedUrl, setFailedUrl] = useState('')
   const pan = usePan(scroller, zoom.canPan)
   useAvailableArea(scroller, zoom)
   useWheelZoom(scroller, zoom)
-  const keepMiddle = useSteadyMiddle(scroller, zoom.factor)
+  const rememberCenter = useKeepCentered(scroller, zoom.factor)
 
   const size = zoom.image && {
     width: zoom.image.width * zoom.factor,
     height: zoom.image.height * zoom.factor,
   }
   return (
-    <div ref={scroller} className="artwork-stage" onScroll={keepMiddle}>
-      {failed === url ? (
+    <div ref={scroller} className="artwork-stage" onScroll={rememberCenter}>
+      {failedUrl === url ? (
         <PageError text="作品暂时无法加载。">
-          <Button onClick={() => setFailed('')}>重新加载</Button>
+          <Button onClick={() => setFailedUrl('')}>重新加载</Button>
         </PageError>
       ) : (
         <button
@@ -48,7 +48,7 @@ export function ArtworkStage({ image, zoom, onPreview, onUnavailable }: ArtworkS
           {...pan.handlers}
         >
           <img
-            // Otherwise the last image would stand here until this one has loaded.
+            // Without a key the previous image stays visible until this one has loaded.
             key={url}
             src={staticImageUrl(url)}
             alt={`设计作品 · 版本 ${version}`}
@@ -57,7 +57,7 @@ export function ArtworkStage({ image, zoom, onPreview, onUnavailable }: ArtworkS
               if (width > 0 && height > 0) zoom.imageLoaded({ width, height })
             }}
             onError={() => {
-              setFailed(url)
+              setFailedUrl(url)
               onUnavailable(url)
             }}
           />
@@ -67,22 +67,22 @@ export function ArtworkStage({ image, zoom, onPreview, onUnavailable }: ArtworkS
   )
 }
 
-/** What lies in the middle stays there while the image grows or shrinks. Gives the scroll handler. */
-function useSteadyMiddle(scroller: RefObject<HTMLElement | null>, factor: number): () => void {
-  const middle = useRef({ x: 0.5, y: 0.5 })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the factor is what moves the middle
+/** Keeps the same point centered while zooming. Returns the scroll handler. */
+function useKeepCentered(scroller: RefObject<HTMLElement | null>, factor: number): () => void {
+  const center = useRef({ x: 0.5, y: 0.5 })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a zoom change triggers the scroll
   useLayoutEffect(() => {
     const { scrollWidth, scrollHeight, clientWidth, clientHeight } = scroller.current!
     scroller.current!.scrollTo({
-      left: middle.current.x * scrollWidth - clientWidth / 2,
-      top: middle.current.y * scrollHeight - clientHeight / 2,
+      left: center.current.x * scrollWidth - clientWidth / 2,
+      top: center.current.y * scrollHeight - clientHeight / 2,
       behavior: 'instant',
     })
   }, [scroller, factor])
   return () => {
     const { scrollLeft, scrollTop, clientWidth, clientHeight, scrollWidth, scrollHeight } =
       scroller.current!
-    middle.current = {
+    center.current = {
       x: (scrollLeft + clientWidth / 2) / scrollWidth,
       y: (scrollTop + clientHeight / 2) / scrollHeight,
     }

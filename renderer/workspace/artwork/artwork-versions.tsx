@@ -13,13 +13,13 @@ interface ArtworkVersionsProps {
 
 export function ArtworkVersions({ images, selectedId, onSelect }: ArtworkVersionsProps) {
   const strip = useRef<HTMLElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another choice may lie outside the strip
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new selection may be out of view
   useEffect(() => {
     const element = strip.current!
-    // Comes at once, and again with every width of the pane.
+    // Fires once immediately and again whenever the pane is resized.
     const observer = new ResizeObserver(() => {
-      const chosen = element.querySelector('[aria-pressed="true"]')
-      chosen?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+      const selectedButton = element.querySelector('[aria-pressed="true"]')
+      selectedButton?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     })
     observer.observe(element)
     return () => observer.disconnect()

@@ -7,24 +7,25 @@ import {
   useRef,
   useState,
 } from 'react'
+import { clamp } from '../../ui/clamp'
 import './pane-resizer.css'
 
 export type HiddenSide = 'chat' | 'preview'
 
-/** Always left to the artwork. */
-const ARTWORK_PX = 400
-const LEAST_CHAT_PX = 410
-/** A side that a drag makes as narrow as this hides. */
+/** The minimum width of the artwork pane. */
+const MIN_ARTWORK_PX = 400
+const MIN_CHAT_PX = 410
+/** Dragging a pane down to this width hides it. */
 const HIDE_PX = 200
 const KEY_STEP_PX = 16
-const WIDTH = '--preview-resized-chat'
+const CHAT_WIDTH_PROPERTY = '--preview-resized-chat'
 
 interface PaneResizerProps {
   hiddenSide: HiddenSide | undefined
   onHiddenSideChange: (side: HiddenSide | undefined) => void
 }
 
-/** The line between conversation and artwork. It stands behind the conversation, in their panel. */
+/** The divider between the panes. It must directly follow the conversation pane in their parent. */
 export function PaneResizer({ hiddenSide, onHiddenSideChange }: PaneResizerProps) {
   const separator = useRef<HTMLDivElement>(null)
   const drag = useRef<{ pointerId: number; startWidth: number; offset: number }>(undefined)
@@ -32,23 +33,23 @@ export function PaneResizer({ hiddenSide, onHiddenSideChange }: PaneResizerProps
 
   function setWidth(width: number) {
     const { min, max } = widthRange(panelOf(separator).clientWidth)
-    panelOf(separator).style.setProperty(WIDTH, `${Math.min(max, Math.max(min, width))}px`)
+    panelOf(separator).style.setProperty(CHAT_WIDTH_PROPERTY, `${clamp(width, min, max)}px`)
   }
 
-  // A later clean-up would leave the observer a moment in which the line is gone.
+  // A layout effect, so that the observer disconnects before the ref is cleared.
   useLayoutEffect(() => {
-    const line = separator.current!
+    const element = separator.current!
     const observer = new ResizeObserver(() => {
       setRange({ ...widthRange(panelOf(separator).clientWidth), value: chatWidth(separator) })
     })
-    observer.observe(line.parentElement!)
-    observer.observe(line.previousElementSibling!)
+    observer.observe(element.parentElement!)
+    observer.observe(element.previousElementSibling!)
     return () => observer.disconnect()
   }, [])
 
-  // A side that comes back takes its usual share.
+  // A pane that is shown again gets its default width.
   useEffect(() => {
-    if (hiddenSide && !drag.current) panelOf(separator).style.removeProperty(WIDTH)
+    if (hiddenSide && !drag.current) panelOf(separator).style.removeProperty(CHAT_WIDTH_PROPERTY)
   }, [hiddenSide])
 
   function onPointerDown(event: PointerEvent<HTMLElement>) {
@@ -62,9 +63,9 @@ export function PaneResizer({ hiddenSide, onHiddenSideChange }: PaneResizerProps
 
   function onPointerMove(event: PointerEvent) {
     if (drag.current?.pointerId !== event.pointerId) return
-    const { left, width: whole } = panelOf(separator).getBoundingClientRect()
+    const { left, width: panelWidth } = panelOf(separator).getBoundingClientRect()
     const width = event.clientX - left - drag.current.offset
-    const side = width <= HIDE_PX ? 'chat' : whole - width <= HIDE_PX ? 'preview' : undefined
+    const side = width <= HIDE_PX ? 'chat' : panelWidth - width <= HIDE_PX ? 'preview' : undefined
     onHiddenSideChange(side)
     if (!side) setWidth(width)
   }
@@ -77,7 +78,7 @@ export function PaneResizer({ hiddenSide, onHiddenSideChange }: PaneResizerProps
   }
 
   function onLostPointerCapture() {
-    if (drag.current && hiddenSide) panelOf(separator).style.removeProperty(WIDTH)
+    if (drag.current && hiddenSide) panelOf(separator).style.removeProperty(CHAT_WIDTH_PROPERTY)
     drag.current = undefined
   }
 
@@ -95,7 +96,7 @@ export function PaneResizer({ hiddenSide, onHiddenSideChange }: PaneResizerProps
   }
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a rule cannot be moved
+    // biome-ignore lint/a11y/useSemanticElements: an <hr> cannot be focused or dragged
     <div
       ref={separator}
       className={`pane-resizer ${hiddenSide ? 'is-pane-hidden' : ''}`}
@@ -116,17 +117,17 @@ export function PaneResizer({ hiddenSide, onHiddenSideChange }: PaneResizerProps
   )
 }
 
-type Line = RefObject<HTMLElement | null>
+type SeparatorRef = RefObject<HTMLElement | null>
 
-function panelOf(line: Line): HTMLElement {
-  return line.current!.parentElement!
+function panelOf(element: SeparatorRef): HTMLElement {
+  return element.current!.parentElement!
 }
 
-function chatWidth(line: Line): number {
-  return line.current!.previousElementSibling!.getBoundingClientRect().width
+function chatWidth(element: SeparatorRef): number {
+  return element.current!.previousElementSibling!.getBoundingClientRect().width
 }
 
 function widthRange(panelWidth: number): { min: number; max: number } {
-  const max = Math.max(0, panelWidth - ARTWORK_PX)
-  return { min: Math.min(max, LEAST_CHAT_PX), max }
+  const max = Math.max(0, panelWidth - MIN_ARTWORK_PX)
+  return { min: Math.min(max, MIN_CHAT_PX), max }
 }

@@ -1,11 +1,14 @@
 import { useState } from 'react'
-import { clampZoom, exceeds, fitZoom, type Size, zoomLabel } from './zoom'
+import { clamp } from '../../ui/clamp'
+import type { Size } from '../annotations/spaces'
 
-const NOTHING: Size = { width: 1, height: 1 }
-const STEP = 0.2
+const UNMEASURED_SIZE: Size = { width: 1, height: 1 }
+const ZOOM_STEP = 0.2
+const MIN_ZOOM = 0.01
+const MAX_ZOOM = 4
 
 export interface ArtworkZoom {
-  /** Of the image in its own pixels, once it has loaded. */
+  /** The image's natural size, once it has loaded. */
   readonly image: Size | undefined
   readonly available: Size
   readonly factor: number
@@ -19,20 +22,20 @@ export interface ArtworkZoom {
   resized(available: Size): void
 }
 
-/** How large the pane shows an image: as a whole, until the user zooms. Every image starts anew. */
+/** The pane's zoom: fitted until the user zooms, and reset for each image. */
 export function useArtworkZoom(url: string): ArtworkZoom {
   const [loaded, setLoaded] = useState<{ url: string; size: Size }>()
-  const [chosen, setChosen] = useState<{ url: string; factor: number }>()
-  const [available, setAvailable] = useState(NOTHING)
-  if (chosen && chosen.url !== url) setChosen(undefined)
+  const [userZoom, setUserZoom] = useState<{ url: string; factor: number }>()
+  const [available, setAvailable] = useState(UNMEASURED_SIZE)
+  if (userZoom && userZoom.url !== url) setUserZoom(undefined)
   const image = loaded?.url === url ? loaded.size : undefined
-  const fitting = fitZoom(image, available)
-  const factor = chosen?.url === url ? chosen.factor : fitting
+  const fittedZoom = fitZoom(image, available)
+  const factor = userZoom?.url === url ? userZoom.factor : fittedZoom
 
   function change(next: (factor: number) => number) {
-    setChosen((before) => {
-      const current = before?.url === url ? before.factor : fitting
-      return { url, factor: clampZoom(next(current)) }
+    setUserZoom((previous) => {
+      const current = previous?.url === url ? previous.factor : fittedZoom
+      return { url, factor: clamp(next(current), MIN_ZOOM, MAX_ZOOM) }
     })
   }
   return {
@@ -40,15 +43,30 @@ export function useArtworkZoom(url: string): ArtworkZoom {
     available,
     factor,
     label: image ? zoomLabel(factor) : '—',
-    canPan: image !== undefined && exceeds(image, factor, available),
-    zoomIn: () => change((current) => current + STEP),
-    zoomOut: () => change((current) => current - STEP),
+    canPan: image !== undefined && overflows(image, factor, available),
+    zoomIn: () => change((current) => current + ZOOM_STEP),
+    zoomOut: () => change((current) => current - ZOOM_STEP),
     multiply: (by) => change((current) => current * by),
-    fit: () => setChosen(undefined),
+    fit: () => setUserZoom(undefined),
     imageLoaded: (size) => setLoaded({ url, size }),
     resized: (size) =>
-      setAvailable((before) =>
-        before.width === size.width && before.height === size.height ? before : size,
+      setAvailable((previous) =>
+        previous.width === size.width && previous.height === size.height ? previous : size,
       ),
   }
+}
+
+/** Fits the whole image without enlarging it. */
+function fitZoom(image: Size | undefined, available: Size): number {
+  if (!image) return 1
+  return Math.min(1, available.width / image.width, available.height / image.height)
+}
+
+/** Whether the zoomed image overflows the available area. */
+function overflows(image: Size, zoom: number, available: Size): boolean {
+  return image.width * zoom > available.width + 1 || image.height * zoom > available.height + 1
+}
+
+function zoomLabel(zoom: number): string {
+  return `${Math.round(zoom * 1000) / 10}%`
 }

@@ -1,6 +1,6 @@
 import { type PointerEvent, type RefObject, useRef, useState } from 'react'
 
-/** A press that travels less is a click. */
+/** A press that moves less than this is a click. */
 const CLICK_TRAVEL_PX = 4
 
 interface Pan {
@@ -12,7 +12,7 @@ interface Pan {
   moved: boolean
 }
 
-/** Drags the scroll area by what lies in it. */
+/** Pans a scroll area by dragging its content. */
 export function usePan(scroller: RefObject<HTMLElement | null>, enabled: boolean) {
   const pan = useRef<Pan>(undefined)
   const endedAsPan = useRef(false)
@@ -26,7 +26,7 @@ export function usePan(scroller: RefObject<HTMLElement | null>, enabled: boolean
 
   return {
     panning,
-    /** Whether the click that comes now only ends a drag. */
+    /** Whether this click merely ends a drag. */
     swallowsClick(clickCount: number): boolean {
       const swallowed = endedAsPan.current && clickCount > 0
       endedAsPan.current = false

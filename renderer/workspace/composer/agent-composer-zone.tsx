@@ -3,23 +3,23 @@ import type { ImageModelProfile } from '../../../contract/image-models'
 import type { ProjectAsset } from '../../api/records/project-asset'
 import { InlineAlert } from '../../ui/inline-alert'
 import './agent-composer-zone.css'
-import { assetPictureUrl } from './asset-picture-url'
-import { AttachmentFileInput } from './attachment-file-input'
-import { AttachmentUploadDock } from './attachment-upload-dock'
+import { assetThumbnailUrl } from './attachments/asset-thumbnail-url'
+import { AttachmentFileInput } from './attachments/attachment-file-input'
+import { AttachmentUploadDock } from './attachments/attachment-upload-dock'
+import type { AttachmentUploadQueue } from './attachments/use-attachment-upload-queue'
 import { ComposerResizeHandle } from './composer-resize-handle'
 import { DesignComposer } from './design-composer'
-import {
-  ImageSpecControl,
-  type ImageSpecControlCount,
-  type ImageSpecControlImage,
-} from './image-spec-control'
-import type { ModelChoice } from './model-choice'
-import { ModelPicker } from './model-picker'
+import type { ModelChoice } from './models/model-choice'
+import { ImageSpecControl } from './pickers/image-spec-control'
+import type {
+  ImageSpecControlCount,
+  ImageSpecControlImage,
+} from './pickers/image-spec-control-props'
+import { ModelPicker } from './pickers/model-picker'
 import { SendButton } from './send-button'
-import type { AttachmentUploadQueue } from './use-attachment-upload-queue'
 
 interface AgentComposerZoneProps {
-  /** Given inside the annotation editor, which then sends in the page's place. */
+  /** Set inside the annotation editor, which then handles sending. */
   annotationEditor?: { exporting: boolean; canSubmit: boolean; submit: () => void }
   projectOpen: boolean
   text: string
@@ -29,12 +29,12 @@ interface AgentComposerZoneProps {
   placeholder: string
   onSend: () => void
   sendDisabled: boolean
-  /** An answer or an upload is awaited. */
+  /** A response or an upload is pending. */
   processing: boolean
   assets: readonly ProjectAsset[]
   uploads: AttachmentUploadQueue
   onRemoveAsset: (id: string) => void
-  /** Left out while the user may not edit layers. */
+  /** Omitted when layer editing is disabled. */
   onLayerEdit?: (asset: ProjectAsset) => void
   layerEditPendingId?: string
   apiBaseUrl: string
@@ -42,14 +42,14 @@ interface AgentComposerZoneProps {
   count: ImageSpecControlCount
   onUnsupported4k: () => void
   modelChoice: ModelChoice
-  /** Only those that can be used. */
+  /** Only the usable profiles. */
   modelProfiles: readonly ImageModelProfile[]
   onModelChange: (choice: ModelChoice) => void
   height: number
   onHeightChange: (height: number) => void
 }
 
-/** The composer at the foot of the workspace's conversation, as high as the panel around it says. */
+/** The composer below the conversation; its parent controls the height. */
 export function AgentComposerZone(props: AgentComposerZoneProps) {
   const { annotationEditor, projectOpen, uploads, height } = props
   const fileInput = useRef<HTMLInputElement>(null)
@@ -66,8 +66,8 @@ export function AgentComposerZone(props: AgentComposerZoneProps) {
     >
       <ComposerResizeHandle
         height={height}
-        least={148}
-        largest={360}
+        min={148}
+        max={360}
         step={16}
         onResize={props.onHeightChange}
       />
@@ -94,7 +94,7 @@ export function AgentComposerZone(props: AgentComposerZoneProps) {
             onRemove={props.onRemoveAsset}
             onLayerEdit={props.onLayerEdit}
             layerEditPendingId={props.layerEditPendingId}
-            resolveAssetUrl={(asset) => assetPictureUrl(asset, props.apiBaseUrl)}
+            resolveAssetUrl={(asset) => assetThumbnailUrl(asset, props.apiBaseUrl)}
           />
         }
       >

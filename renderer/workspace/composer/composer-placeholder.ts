@@ -1,4 +1,4 @@
-/** What the workspace is doing, as far as the composer's placeholder tells it. */
+/** The workspace states that select the composer's placeholder. */
 export interface ComposerPlaceholderFlags {
   clarification: boolean
   generating: boolean

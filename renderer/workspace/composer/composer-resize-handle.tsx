@@ -1,45 +1,47 @@
 import { type PointerEvent, useRef } from 'react'
+import { clamp } from '../../ui/clamp'
 import './composer-resize-handle.css'
 
 interface ComposerResizeHandleProps {
   height: number
-  least: number
-  largest: number
-  /** What one press of an arrow key changes. */
+  min: number
+  max: number
+  /** The change per arrow key press. */
   step: number
   onResize: (height: number) => void
 }
 
-/** Stands on the upper edge of a composer, which grows upwards. */
+/** The handle on a composer's top edge; dragging up makes the composer taller. */
 export function ComposerResizeHandle(props: ComposerResizeHandleProps) {
-  const { height, least, largest, step, onResize } = props
-  const grip = useRef<{ y: number; height: number }>(undefined)
-  const resize = (wanted: number) => onResize(Math.max(least, Math.min(largest, wanted)))
+  const { height, min, max, step, onResize } = props
+  const dragStart = useRef<{ y: number; height: number }>(undefined)
+  const resize = (requested: number) => onResize(clamp(requested, min, max))
 
-  function take(event: PointerEvent<HTMLDivElement>) {
+  function startDrag(event: PointerEvent<HTMLDivElement>) {
     if (event.pointerType === 'mouse' && event.button !== 0) return
     event.preventDefault()
     event.currentTarget.setPointerCapture(event.pointerId)
-    grip.current = { y: event.clientY, height }
+    dragStart.current = { y: event.clientY, height }
   }
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a rule can't be moved
+    // biome-ignore lint/a11y/useSemanticElements: an <hr> cannot be focused or dragged
     <div
       className="composer-resize-handle"
       role="separator"
       tabIndex={0}
       aria-label="调整输入框高度"
       aria-orientation="horizontal"
-      aria-valuemin={least}
-      aria-valuemax={largest}
+      aria-valuemin={min}
+      aria-valuemax={max}
       aria-valuenow={height}
-      onPointerDown={take}
+      onPointerDown={startDrag}
       onPointerMove={(event) => {
-        if (grip.current) resize(grip.current.height + grip.current.y - event.clientY)
+        if (dragStart.current)
+          resize(dragStart.current.height + dragStart.current.y - event.clientY)
       }}
       onLostPointerCapture={() => {
-        grip.current = undefined
+        dragStart.current = undefined
       }}
       onKeyDown={(event) => {
         if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return

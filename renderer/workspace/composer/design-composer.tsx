@@ -22,16 +22,16 @@ interface DesignComposerProps {
   inputDisabled?: boolean
   onFocus?: () => void
   onBlur?: () => void
-  /** Stands beside the text. */
+  /** Rendered beside the text area. */
   attachments?: ReactNode
-  /** Stands below the text; its submit button is what Enter presses. */
+  /** Rendered below the text area; Enter triggers the submit button among them. */
   children?: ReactNode
   attachmentLayout?: string
   onFiles?: (files: File[]) => void
   resizable?: boolean
 }
 
-/** A text with attachments and a bar of controls, sent with Enter. */
+/** A text area with attachments and a control bar, submitted with Enter. */
 export function DesignComposer({
   className = '',
   value,
@@ -51,12 +51,12 @@ export function DesignComposer({
   resizable = false,
 }: DesignComposerProps) {
   const [height, setHeight] = useState(136)
-  const { over, ...fileDrop } = useFileDrop(inputDisabled ? undefined : onFiles)
+  const { isDragOver, ...fileDrop } = useFileDrop(inputDisabled ? undefined : onFiles)
   const style = resizable && ({ '--agent-composer-height': `${height}px` } as CSSProperties)
   return (
     <form
       ref={formRef}
-      className={`project-design-composer ${className} ${over ? 'is-file-drag' : ''}`}
+      className={`project-design-composer ${className} ${isDragOver ? 'is-file-drag' : ''}`}
       data-attachment-layout={attachmentLayout}
       data-resizable={resizable}
       style={style || undefined}
@@ -64,13 +64,7 @@ export function DesignComposer({
       {...fileDrop}
     >
       {resizable && (
-        <ComposerResizeHandle
-          height={height}
-          least={136}
-          largest={480}
-          step={12}
-          onResize={setHeight}
-        />
+        <ComposerResizeHandle height={height} min={136} max={480} step={12} onResize={setHeight} />
       )}
       {attachments}
       <textarea
@@ -91,12 +85,12 @@ export function DesignComposer({
 }
 
 function handleEnter(event: KeyboardEvent<HTMLTextAreaElement>): void {
-  // 229: some input methods report their own Enter without `isComposing`.
+  // Some input methods report their Enter as keyCode 229 without `isComposing`.
   if (event.key !== 'Enter' || event.nativeEvent.isComposing || event.keyCode === 229) return
   if (event.shiftKey || event.ctrlKey || event.metaKey) return
   event.preventDefault()
   if (event.altKey) {
-    // Unlike a new value it keeps the undo history and puts the caret behind the break.
+    // Unlike setting the value, this keeps the undo history and the caret position.
     document.execCommand('insertText', false, '\n')
   } else if (!event.repeat) {
     pressSubmitButton(event.currentTarget.form)
@@ -111,23 +105,23 @@ function pressSubmitButton(form: HTMLFormElement | null): void {
 }
 
 function useFileDrop(onFiles: ((files: File[]) => void) | undefined) {
-  const [over, setOver] = useState(false)
+  const [isDragOver, setDragOver] = useState(false)
   return {
-    over,
+    isDragOver,
     onDragOver(event: DragEvent) {
       if (!event.dataTransfer.types.includes('Files')) return
       event.preventDefault()
       event.dataTransfer.dropEffect = onFiles ? 'copy' : 'none'
-      setOver(Boolean(onFiles))
+      setDragOver(Boolean(onFiles))
     },
     onDragLeave(event: DragEvent) {
-      if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false)
+      if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setDragOver(false)
     },
     onDrop(event: DragEvent) {
       if (!event.dataTransfer.types.includes('Files')) return
       event.preventDefault()
       event.stopPropagation()
-      setOver(false)
+      setDragOver(false)
       onFiles?.([...event.dataTransfer.files])
     },
   }

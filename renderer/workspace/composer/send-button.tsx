@@ -7,7 +7,7 @@ import './send-button.css'
 interface SendButtonProps {
   label: string
   disabled: boolean
-  /** What was sent, or a file, is still on its way. */
+  /** A message or an upload is pending. */
   processing?: boolean
 }
 

@@ -1,72 +1,82 @@
-import { refetchRuntime } from './answers'
-import { chooseModel, removeComposerAsset, uploadComposerFile } from './composer'
-import { downloadAllArtworks, revealLocalImage, saveArtwork } from './downloads'
-import { generateImages } from './generation'
-import { changeImageCount, commitImageCount, toggleAutoImageCount } from './image-count'
-import { cancelWorkflowJob, retryWorkflowJob } from './jobs'
-import { runLocalJobAction } from './local-jobs'
-import { skipClarification } from './messages'
-import { editPlanPrompt, savePlanPrompts } from './prompts'
-import { regeneratePlanPrompt } from './regeneration'
-import { beginRevision, closeRevision, editRevision } from './revision'
-import { chooseDesigner, editRoutingExtra, rerunDesignerRouting } from './routing'
-import { sendComposer } from './send-composer'
+import type { LocalGeneration } from '../../../contract/local-images'
+import type { ImageVariant } from '../../api/records/image-variant'
+import { chooseDesigner, editRoutingExtra, rerunDesignerRouting } from './actions/choose-designer'
+import { chooseModel, removeComposerAsset, uploadComposerFile } from './actions/composer'
+import { downloadAllArtworks, revealLocalImage, saveArtwork } from './actions/downloads'
+import { generateImages } from './actions/generation'
+import { changeImageCount, commitImageCount, toggleAutoImageCount } from './actions/image-count'
 import {
   changeAspectRatio,
   changeResolutionTier,
   commitImageSpec,
   editImageEdge,
-} from './specification'
-import type { Workspace } from './workspace'
-import type { WorkspaceOperations } from './workspace-operations'
+} from './actions/image-spec'
+import { runLocalJobAction } from './actions/local-jobs'
+import { skipClarification } from './actions/messages'
+import { editPlanPrompt, savePlanPrompts } from './actions/prompts'
+import { regeneratePlanPrompt } from './actions/regeneration'
+import { beginRevision, closeRevision, editRevision } from './actions/revision'
+import { sendComposer } from './actions/send-composer'
+import { cancelWorkflowJob, retryWorkflowJob } from './actions/workflow-jobs'
+import type { Workspace } from './state/workspace'
+import { refetchRuntime } from './updates/query-cache'
 
-export function bindOperations(workspace: Workspace): WorkspaceOperations {
+/** What the user can do in the workspace. Errors are shown on the page instead of thrown. */
+export type WorkspaceOperations = ReturnType<typeof bindOperations>
+
+export function bindOperations(workspace: Workspace) {
+  const bind =
+    <Args extends unknown[], Result>(action: (workspace: Workspace, ...args: Args) => Result) =>
+    (...args: Args) =>
+      action(workspace, ...args)
   const { store } = workspace
   return {
-    editComposerText: (composerText) => store.setState({ composerText }),
-    sendComposer: (submission) => sendComposer(workspace, submission),
-    uploadComposerFile: (file) => uploadComposerFile(workspace, file),
-    removeComposerAsset: (id) => removeComposerAsset(workspace, id),
-    chooseModel: (choice) => chooseModel(workspace, choice),
-    closeNotice: () => store.setState({ notice: undefined }),
+    editComposerText: (composerText: string) => store.setState({ composerText }),
+    sendComposer: bind(sendComposer),
+    /** The exception: it also rejects, so that the upload queue can name the failed file. */
+    uploadComposerFile: bind(uploadComposerFile),
+    removeComposerAsset: bind(removeComposerAsset),
+    chooseModel: bind(chooseModel),
+    closeToast: () => store.setState({ toast: undefined }),
 
-    chooseDesigner: (recommendation, mode) => chooseDesigner(workspace, recommendation, mode),
-    editRoutingExtra: (text) => editRoutingExtra(workspace, text),
-    rerunDesignerRouting: () => rerunDesignerRouting(workspace),
-    skipClarification: () => skipClarification(workspace),
+    chooseDesigner: bind(chooseDesigner),
+    editRoutingExtra: bind(editRoutingExtra),
+    rerunDesignerRouting: bind(rerunDesignerRouting),
+    skipClarification: bind(skipClarification),
 
     refetchRuntime: () => refetchRuntime(workspace, store.getState().projectId),
-    cancelWorkflowJob: () => cancelWorkflowJob(workspace),
-    retryWorkflowJob: () => retryWorkflowJob(workspace),
+    cancelWorkflowJob: bind(cancelWorkflowJob),
+    retryWorkflowJob: bind(retryWorkflowJob),
 
-    changeResolutionTier: (tier) => changeResolutionTier(workspace, tier),
+    changeResolutionTier: bind(changeResolutionTier),
     closeUnsupported4kNotice: () => store.setState({ unsupported4kNotice: false }),
-    changeAspectRatio: (ratio) => changeAspectRatio(workspace, ratio),
-    editImageWidth: (text) => editImageEdge(workspace, 'widthInput', text),
-    editImageHeight: (text) => editImageEdge(workspace, 'heightInput', text),
+    changeAspectRatio: bind(changeAspectRatio),
+    editImageWidth: (text: string) => editImageEdge(workspace, 'widthInput', text),
+    editImageHeight: (text: string) => editImageEdge(workspace, 'heightInput', text),
     commitImageSize: () => void commitImageSpec(workspace),
-    changeImageCount: (count) => changeImageCount(workspace, count),
-    commitImageCount: (count) => commitImageCount(workspace, count),
-    toggleAutoImageCount: (checked) => toggleAutoImageCount(workspace, checked),
+    changeImageCount: bind(changeImageCount),
+    commitImageCount: bind(commitImageCount),
+    toggleAutoImageCount: bind(toggleAutoImageCount),
 
-    editPlanPrompt: (directionId, plan, position, text) =>
-      editPlanPrompt(workspace, directionId, plan, position, text),
-    savePlanPrompts: (direction) => savePlanPrompts(workspace, direction),
-    generateImages: (directionId) => generateImages(workspace, directionId),
-    beginPromptRegeneration: (key) =>
+    editPlanPrompt: bind(editPlanPrompt),
+    savePlanPrompts: bind(savePlanPrompts),
+    generateImages: bind(generateImages),
+    beginPromptRegeneration: (key: string) =>
       store.setState(({ editablePromptKeys }) => ({
         editablePromptKeys: { ...editablePromptKeys, [key]: true },
       })),
-    regeneratePlanPrompt: (request) => regeneratePlanPrompt(workspace, request),
-    runLocalJobAction: (request) => runLocalJobAction(workspace, request),
+    regeneratePlanPrompt: bind(regeneratePlanPrompt),
+    runLocalJobAction: bind(runLocalJobAction),
 
-    beginVariantRevision: (image) => beginRevision(workspace, { kind: 'variant', image }),
-    beginLocalRevision: (image) => beginRevision(workspace, { kind: 'local', image }),
-    editRevision: (draft) => editRevision(workspace, draft),
-    closeRevision: () => closeRevision(workspace),
+    beginVariantRevision: (image: ImageVariant) =>
+      beginRevision(workspace, { kind: 'variant', image }),
+    beginLocalRevision: (image: LocalGeneration) =>
+      beginRevision(workspace, { kind: 'local', image }),
+    editRevision: bind(editRevision),
+    closeRevision: bind(closeRevision),
 
-    downloadAllArtworks: () => downloadAllArtworks(workspace),
-    saveArtwork: (id) => saveArtwork(workspace, id),
-    revealLocalImage: (id) => revealLocalImage(workspace, id),
+    downloadAllArtworks: bind(downloadAllArtworks),
+    saveArtwork: bind(saveArtwork),
+    revealLocalImage: bind(revealLocalImage),
   }
 }

@@ -1,24 +1,31 @@
 import type { QueryClient } from '@tanstack/react-query'
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import { clearRecoveryState } from '../composer/stored-recovery'
+import { clearRecoveryState } from '../composer/drafts/stored-recovery'
+import { reportFinishedGeneration } from './actions/local-jobs'
+import type { WorkspaceOperations } from './bind-operations'
 import { bindOperations } from './bind-operations'
-import { followProjectFiles, followRuntime, type PageVisibility } from './follow-project'
-import { followLocalSubmissions, followSharedQueries } from './follow-shared-queries'
-import { initialState } from './initial-state'
-import { reportFinishedGeneration } from './local-jobs'
-import { visitAddress } from './session'
-import { handOverForUpdate } from './update-hand-over'
-import { NEW_BRIEF, type Workspace } from './workspace'
-import type { WorkspaceOperations } from './workspace-operations'
-import type { WorkspaceState } from './workspace-state'
+import { initialState } from './state/initial-state'
+import { NEW_BRIEF, type Workspace } from './state/workspace'
+import type { WorkspaceState } from './state/workspace-state'
+import { saveStateForUpdate } from './sync/save-state-for-update'
+import {
+  type PageVisibility,
+  subscribeToProjectFiles,
+  subscribeToRuntime,
+} from './sync/subscribe-to-project'
+import {
+  subscribeToLocalSubmissions,
+  subscribeToSharedQueries,
+} from './sync/subscribe-to-shared-queries'
+import { openPath } from './updates/open-project'
 
-export interface WorkspaceController {
+export interface AgentWorkspaceController {
   readonly store: StoreApi<WorkspaceState>
   readonly operations: WorkspaceOperations
-  /** Follows service and host until `stop`; it may start again. */
+  /** Subscribes to the service and the host until `stop`. It can be called again afterward. */
   start(): void
   stop(): void
-  /** The page's address, path and query, has changed. */
+  /** Call it when the page's path or query changes. */
   visit(path: string): void
 }
 
@@ -30,75 +37,78 @@ interface WorkspaceControllerOptions {
   readonly page: PageVisibility
 }
 
-/** Everything that the workspace does, without a screen. */
+/** The workspace's state and behavior, independent of the UI. */
 export function createWorkspaceController(
   options: WorkspaceControllerOptions,
-): WorkspaceController {
+): AgentWorkspaceController {
   const { queryClient, page } = options
   let { path } = options
-  let stops: (() => void)[] = []
+  let unsubscribers: (() => void)[] = []
 
   const store = createStore<WorkspaceState>(() => initialState(path))
   const workspace: Workspace = {
     store,
     queryClient,
     navigate(target) {
-      if (stops.length > 0) options.navigate(target)
+      if (unsubscribers.length > 0) options.navigate(target)
     },
   }
 
   function onPrepareUpdate(event: Event) {
-    handOverForUpdate(store.getState(), path, event)
+    saveStateForUpdate(store.getState(), path, event)
   }
 
   return {
     store,
     operations: bindOperations(workspace),
     start() {
-      // Only now, since a page may be created twice before one of them starts.
+      // Not at creation: React may run the state initializer twice.
       if (store.getState().restored) clearRecoveryState()
       page.document.addEventListener('orvanta:update-prepare', onPrepareUpdate)
-      stops = [
+      unsubscribers = [
         () => page.document.removeEventListener('orvanta:update-prepare', onPrepareUpdate),
-        followShownProject(workspace, page),
-        followLocalSubmissions(workspace),
-        followSharedQueries(workspace),
+        subscribeToOpenProject(workspace, page),
+        subscribeToLocalSubmissions(workspace),
+        subscribeToSharedQueries(workspace),
       ]
     },
     stop() {
-      for (const stop of stops) stop()
-      stops = []
+      for (const unsubscribe of unsubscribers) unsubscribe()
+      unsubscribers = []
     },
     visit(newPath) {
       path = newPath
-      visitAddress(workspace, path)
+      openPath(workspace, path)
     },
   }
 }
 
-function followShownProject(workspace: Workspace, page: PageVisibility): () => void {
+function subscribeToOpenProject(workspace: Workspace, page: PageVisibility): () => void {
   const { store } = workspace
-  let stops: (() => void)[] = []
-  function stop() {
-    for (const stopOne of stops) stopOne()
-    stops = []
+  let unsubscribers: (() => void)[] = []
+  function unsubscribeFromProject() {
+    for (const unsubscribe of unsubscribers) unsubscribe()
+    unsubscribers = []
   }
-  function follow(projectId: string) {
-    stop()
+  function switchTo(projectId: string) {
+    unsubscribeFromProject()
     if (projectId === NEW_BRIEF) return
-    stops = [followRuntime(workspace, page, projectId), followProjectFiles(workspace, projectId)]
+    unsubscribers = [
+      subscribeToRuntime(workspace, page, projectId),
+      subscribeToProjectFiles(workspace, projectId),
+    ]
   }
-  follow(store.getState().projectId)
-  const unsubscribe = store.subscribe((state, before) => {
-    if (state.projectId !== before.projectId) follow(state.projectId)
+  switchTo(store.getState().projectId)
+  const unsubscribeFromStore = store.subscribe((state, previous) => {
+    if (state.projectId !== previous.projectId) switchTo(state.projectId)
     const changed =
-      state.runtime.project !== before.runtime.project ||
-      state.localJobs !== before.localJobs ||
-      state.localImages !== before.localImages
+      state.runtime.project !== previous.runtime.project ||
+      state.localJobs !== previous.localJobs ||
+      state.localImages !== previous.localImages
     if (changed) void reportFinishedGeneration(workspace)
   })
   return () => {
-    unsubscribe()
-    stop()
+    unsubscribeFromStore()
+    unsubscribeFromProject()
   }
 }

@@ -5,7 +5,7 @@ import { useLocationPath } from '../../shell/frame/use-location-path'
 import { WorkspaceContext } from './use-workspace'
 import { createWorkspaceController } from './workspace-controller'
 
-/** Gives the workspace to everything inside for as long as its page is open. */
+/** Creates the workspace controller and runs it while mounted. */
 export function WorkspaceProvider({ children }: { children: ReactNode }) {
   const queryClient = useQueryClient()
   const navigate = useNavigate()
@@ -18,7 +18,7 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
       page: { document, window },
     }),
   )
-  // Before the first paint, so that what the cache holds shows at once.
+  // A layout effect, so that cached data is there for the first paint.
   useLayoutEffect(() => {
     controller.start()
     return controller.stop

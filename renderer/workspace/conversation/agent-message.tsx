@@ -6,38 +6,41 @@ import { parseServerTime } from '../../api/records/parse-server-time'
 import type { ProjectAsset } from '../../api/records/project-asset'
 import { DesignerAvatar } from '../../images/designer-avatar'
 import { ConversationUserAvatar } from '../../images/user-avatar'
-import { ClarificationMessage, type ClarificationMessageProps } from './clarification-message'
+import {
+  ClarificationMessage,
+  type ClarificationMessageProps,
+} from './clarification/clarification-message'
 import { DesignerRow } from './designer-row'
 import { DirectGenerationSummary } from './direct-generation-summary'
 import { LocalDeliveryNotice } from './local-delivery-notice'
 import { MessageAssetPreviews } from './message-asset-previews'
 import { ModelErrorMessage } from './model-error-message'
+import { WaitingRow } from './progress/waiting-row'
 import { StateCard } from './state-card'
-import { WaitingRow } from './waiting-row'
 
-/** The two who speak; their pictures may lie at the service. */
-export interface ConversationPeople {
+/** The conversation's participants; `apiBaseUrl` resolves their avatar URLs. */
+export interface ConversationParticipants {
   designer: Designer | undefined
   user: CurrentUser | null | undefined
   apiBaseUrl: string
 }
 
 export interface AgentMessageProps
-  extends ConversationPeople,
+  extends ConversationParticipants,
     Partial<Omit<ClarificationMessageProps, 'message'>> {
   message: ConversationMessage
-  /** Those of the message's files that are known. */
+  /** The message's attachments that have loaded. */
   assets?: readonly ProjectAsset[]
 }
 
 const NO_ASSETS: readonly ProjectAsset[] = []
 
-/** One message of the conversation, in the form that its type asks for. */
+/** Renders one message according to its type. */
 export const AgentMessage = memo(function AgentMessage(props: AgentMessageProps) {
   const { message, designer, user, apiBaseUrl, assets = NO_ASSETS } = props
   const { content_text: text, asset_ids: assetIds, payload_json: payload } = message
   const avatar = <DesignerAvatar designer={designer} apiBaseUrl={apiBaseUrl} />
-  const attached = (
+  const attachments = (
     <>
       <MessageAssetPreviews assets={assets} apiBaseUrl={apiBaseUrl} />
       {assetIds && assetIds.length > assets.length && (
@@ -48,7 +51,7 @@ export const AgentMessage = memo(function AgentMessage(props: AgentMessageProps)
   const card = (content: ReactNode) => (
     <DesignerRow avatar={avatar}>
       {content}
-      {attached}
+      {attachments}
     </DesignerRow>
   )
 
@@ -65,15 +68,15 @@ export const AgentMessage = memo(function AgentMessage(props: AgentMessageProps)
       return (
         <StateCard avatar={avatar} title="图片素材必需">
           {text && <p>{text}</p>}
-          {attached}
+          {attachments}
         </StateCard>
       )
     case 'designer_error':
     case 'workflow_error':
       return (
-        <StateCard avatar={avatar} trouble title="暂时未能完成">
+        <StateCard avatar={avatar} isError title="暂时未能完成">
           {text && <ModelErrorMessage message={text} />}
-          {attached}
+          {attachments}
         </StateCard>
       )
   }
@@ -82,7 +85,7 @@ export const AgentMessage = memo(function AgentMessage(props: AgentMessageProps)
     return card(<DirectGenerationSummary manual={manual} content={text} />)
   }
   if (message.message_type === 'desktop_local_generation_complete') {
-    const count = Math.max(1, Number(payload?.local_image_count) || 1)
+    const count = Math.max(1, payload?.local_image_count ?? 1)
     return card(<LocalDeliveryNotice count={count} synced={Boolean(assetIds?.length)} />)
   }
   if (message.message_type === 'clarification_questions') {
@@ -90,11 +93,11 @@ export const AgentMessage = memo(function AgentMessage(props: AgentMessageProps)
     return (
       <DesignerRow
         avatar={avatar}
-        look={onSelectOption ? 'card' : 'speech'}
+        variant={onSelectOption ? 'card' : 'speech'}
         bubbleClassName="question-panel"
       >
         <ClarificationMessage {...{ message, answerText, onSelectOption, onSkip, skipping }} />
-        {attached}
+        {attachments}
       </DesignerRow>
     )
   }
@@ -103,16 +106,16 @@ export const AgentMessage = memo(function AgentMessage(props: AgentMessageProps)
       <div className="agent-message-row user-row">
         <div className="agent-bubble user-bubble">
           {text && <p>{text}</p>}
-          {attached}
+          {attachments}
         </div>
         <ConversationUserAvatar user={user} apiBaseUrl={apiBaseUrl} />
       </div>
     )
   }
   return (
-    <DesignerRow avatar={avatar} look="speech">
+    <DesignerRow avatar={avatar} variant="speech">
       {text && <p>{text}</p>}
-      {attached}
+      {attachments}
     </DesignerRow>
   )
 })

@@ -1,6 +1,6 @@
 interface ClassifiedModelError {
   readonly summary: string
-  /** The original text, when the summary hides it. */
+  /** The original text, if the summary replaces it. */
   readonly detail?: string
 }
 
@@ -25,7 +25,7 @@ const IMAGE_ERRORS: readonly (readonly [cause: RegExp, advice: string])[] = [
   [/没有按照预期生成图片/, '模型未能生成有效图片，请调整描述后重试'],
 ]
 
-/** Turns the error of a model service into something that the user can act on. */
+/** Turns a model provider's error into a message that the user can act on. */
 export function classifyModelError(text: string): ClassifiedModelError {
   if (/proposal model (?:api error|request failed)/i.test(text)) {
     return { summary: '设计方案暂时未能完成，设计服务返回异常，请稍后重试。', detail: text }

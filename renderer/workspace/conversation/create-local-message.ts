@@ -4,7 +4,7 @@ import type {
 } from '../../api/records/conversation-message'
 import type { ProjectAsset } from '../../api/records/project-asset'
 
-/** A message that exists on this page only. */
+/** A message that exists only in the client. */
 export interface RuntimeMessage {
   readonly message: ConversationMessage
   readonly assets: readonly ProjectAsset[]

@@ -7,12 +7,12 @@ import { Icon } from '../../ui/icon'
 import { TextArea } from '../../ui/text-field'
 import './designer-routing-panel.css'
 import { DirectGenerationSummary } from './direct-generation-summary'
-import { FoldedText } from './folded-text'
+import { ReasonDisclosure } from './reason-disclosure'
 
 interface DesignerRoutingPanelProps {
   evaluation: RoutingEvaluation
   apiBaseUrl: string
-  /** Further wishes for another evaluation. */
+  /** Extra preferences for another evaluation. */
   extra: string
   pending: boolean
   onExtraChange: (text: string) => void
@@ -22,7 +22,7 @@ interface DesignerRoutingPanelProps {
   onRerun: () => void
 }
 
-/** Who else could take the brief, or the way straight to the images. */
+/** Recommends other designers, or offers to generate directly when the brief is complete. */
 export function DesignerRoutingPanel(props: DesignerRoutingPanelProps) {
   const { evaluation, pending } = props
   const readiness = evaluation.prompt_readiness
@@ -51,18 +51,18 @@ export function DesignerRoutingPanel(props: DesignerRoutingPanelProps) {
 
   const recommendations = evaluation.recommendations ?? []
   const unavailable = evaluation.action === 'routing_unavailable' || recommendations.length === 0
-  const mayContinue = evaluation.action !== 'recommend'
+  const canContinue = evaluation.action !== 'recommend'
   const text = evaluation.assistant_text || emptyText(unavailable)
   return (
     <>
       <div className="agent-card-header">
-        <h3>{title(unavailable, mayContinue)}</h3>
+        <h3>{title(unavailable, canContinue)}</h3>
       </div>
-      <FoldedText key={text} text={text} lines={1} label="推荐理由" />
+      <ReasonDisclosure key={text} text={text} lines={1} label="推荐理由" />
       {!unavailable && (
         <ul className="routing-offers">
           {recommendations.map((recommendation) => (
-            <DesignerOffer
+            <Recommendation
               key={recommendation.designer_id}
               recommendation={recommendation}
               apiBaseUrl={props.apiBaseUrl}
@@ -72,14 +72,14 @@ export function DesignerRoutingPanel(props: DesignerRoutingPanelProps) {
           ))}
         </ul>
       )}
-      <Preferences {...props} unavailable={unavailable} mayContinue={mayContinue} />
+      <Preferences {...props} unavailable={unavailable} canContinue={canContinue} />
     </>
   )
 }
 
-function title(unavailable: boolean, mayContinue: boolean): string {
+function title(unavailable: boolean, canContinue: boolean): string {
   if (unavailable) return '暂时没有合适的匹配结果'
-  return mayContinue ? '为这次想法，找到更合适的设计师' : '这次需求更适合其他设计师'
+  return canContinue ? '为这次想法，找到更合适的设计师' : '这次需求更适合其他设计师'
 }
 
 function emptyText(unavailable: boolean): string {
@@ -88,7 +88,7 @@ function emptyText(unavailable: boolean): string {
     : '请选择适合这次需求的设计师。'
 }
 
-function DesignerOffer(props: {
+function Recommendation(props: {
   recommendation: DesignerRecommendation
   apiBaseUrl: string
   pending: boolean
@@ -99,7 +99,7 @@ function DesignerOffer(props: {
   const cautions = [risk && `需核对：${risk}`, ...(questions ?? []).slice(0, 2)].filter(Boolean)
   return (
     <li>
-      {/* Lies over the whole cell, so that the toggle inside stays a button of its own. */}
+      {/* Covers the cell instead of wrapping it, because the toggle inside is a button too. */}
       <button
         type="button"
         aria-label="使用这位设计师"
@@ -114,7 +114,7 @@ function DesignerOffer(props: {
       </p>
       <p>{reason}</p>
       {cautions.length > 0 && (
-        <FoldedText
+        <ReasonDisclosure
           key={cautions.join('\n')}
           text={cautions.join('\n')}
           lines={1}
@@ -137,7 +137,7 @@ function DesignerOffer(props: {
 }
 
 function Preferences(
-  props: DesignerRoutingPanelProps & { unavailable: boolean; mayContinue: boolean },
+  props: DesignerRoutingPanelProps & { unavailable: boolean; canContinue: boolean },
 ) {
   const { extra, pending } = props
   return (
@@ -155,7 +155,7 @@ function Preferences(
         <Button icon={RefreshCw} disabled={pending || !extra.trim()} onClick={props.onRerun}>
           {props.unavailable ? '补充后重试' : '重新匹配'}
         </Button>
-        {props.mayContinue && (
+        {props.canContinue && (
           <Button variant="plain" disabled={pending} onClick={props.onContinue}>
             {pending ? '处理中...' : '继续当前设计师'}
           </Button>

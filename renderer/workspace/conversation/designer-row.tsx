@@ -4,8 +4,8 @@ import './conversation-row.css'
 interface DesignerRowProps {
   avatar: ReactNode
   className?: string
-  /** Speech stands on the paper; what the user can act on is a card, some of them in sections. */
-  look?: 'speech' | 'card' | 'sections' | 'cards'
+  /** "speech" has no background; the others are cards that the user can act on. */
+  variant?: 'speech' | 'card' | 'sections' | 'cards'
   bubbleClassName?: string
   children: ReactNode
 }
@@ -13,14 +13,14 @@ interface DesignerRowProps {
 export function DesignerRow({
   avatar,
   className = '',
-  look = 'card',
+  variant = 'card',
   bubbleClassName = '',
   children,
 }: DesignerRowProps) {
   return (
     <div className={`agent-message-row designer-row ${className}`}>
       {avatar}
-      <div className={`agent-bubble designer-bubble ${bubbleClassName}`} data-look={look}>
+      <div className={`agent-bubble designer-bubble ${bubbleClassName}`} data-variant={variant}>
         {children}
       </div>
     </div>

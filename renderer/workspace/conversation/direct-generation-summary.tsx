@@ -1,7 +1,7 @@
-import { FoldedText } from './folded-text'
+import { ReasonDisclosure } from './reason-disclosure'
 
 interface DirectGenerationSummaryProps {
-  /** The user went straight to the images; otherwise the brief was complete enough. */
+  /** The user chose direct generation; otherwise the service found the brief complete. */
   manual: boolean
   content: string
 }
@@ -12,7 +12,9 @@ export function DirectGenerationSummary({ manual, content }: DirectGenerationSum
       <div className="agent-card-header">
         <h3>{manual ? '按你的原始需求，直接设计' : '需求已经很完整，可以直接设计'}</h3>
       </div>
-      {!manual && content && <FoldedText key={content} text={content} lines={1} label="推荐理由" />}
+      {!manual && content && (
+        <ReasonDisclosure key={content} text={content} lines={1} label="推荐理由" />
+      )}
       <p>
         {manual
           ? '使用你提交的原始需求与素材，不自动补全缺失信息。'

@@ -1,6 +1,6 @@
 import { DesktopApiError } from '../../api/client/desktop-api-error'
 
-/** The service's word for it, in refusals and in jobs that failed. */
+/** The error code, both in error responses and in failed jobs. */
 export const INSUFFICIENT_CREDITS = 'INSUFFICIENT_CREDITS'
 
 export function isInsufficientCredits(error: unknown): boolean {

@@ -1,10 +1,10 @@
 interface LocalDeliveryNoticeProps {
   count: number
-  /** The service has the images too. */
+  /** The images were also uploaded to the service. */
   synced: boolean
 }
 
-/** What other devices see of images that were made on one machine. */
+/** Tells other devices that images were generated locally on one machine. */
 export function LocalDeliveryNotice({ count, synced }: LocalDeliveryNoticeProps) {
   return (
     <section aria-label="桌面端生成结果">

@@ -1,11 +1,11 @@
 import { FileText } from 'lucide-react'
 import type { ProjectAsset } from '../../api/records/project-asset'
 import { Icon } from '../../ui/icon'
-import { assetPictureUrl } from '../composer/asset-picture-url'
-import { assetTypeLabel, isImageAsset } from '../composer/attachment-kinds'
+import { assetThumbnailUrl } from '../composer/attachments/asset-thumbnail-url'
+import { assetTypeLabel, isImageAsset } from '../composer/attachments/attachment-kinds'
 import './message-asset-previews.css'
 
-const THUMBNAILS_SHOWN = 6
+const MAX_THUMBNAILS = 6
 
 interface MessageAssetPreviewsProps {
   assets: readonly ProjectAsset[]
@@ -13,7 +13,7 @@ interface MessageAssetPreviewsProps {
 }
 
 export function MessageAssetPreviews({ assets, apiBaseUrl }: MessageAssetPreviewsProps) {
-  const images = assets.filter(isImageAsset).slice(0, THUMBNAILS_SHOWN)
+  const images = assets.filter(isImageAsset).slice(0, MAX_THUMBNAILS)
   const files = assets.filter((asset) => !isImageAsset(asset))
   return (
     <>
@@ -22,7 +22,7 @@ export function MessageAssetPreviews({ assets, apiBaseUrl }: MessageAssetPreview
           {images.map((asset) => (
             <img
               key={asset.id}
-              src={assetPictureUrl(asset, apiBaseUrl)}
+              src={assetThumbnailUrl(asset, apiBaseUrl)}
               alt={asset.file_name || assetTypeLabel(asset)}
             />
           ))}

@@ -3,7 +3,7 @@ import { classifyModelError } from './classify-model-error'
 import './model-error-message.css'
 import { TextToggle } from './text-toggle'
 
-/** An error in the user's words; the original text waits behind a toggle. */
+/** A user-facing summary of the error, with the original text behind a toggle. */
 export function ModelErrorMessage({ message }: { message: string }) {
   const { summary, detail } = classifyModelError(message)
   return (

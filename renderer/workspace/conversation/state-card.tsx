@@ -7,24 +7,24 @@ import './state-card.css'
 interface StateCardProps {
   avatar: ReactNode
   className?: string
-  /** Something went wrong. */
-  trouble?: boolean
+  /** Styles the card as an error. */
+  isError?: boolean
   title: string
   children: ReactNode
 }
 
-/** How something ended, in plain words, and then the one way out. */
-export function StateCard({ avatar, className = '', trouble, title, children }: StateCardProps) {
+/** A card that states an outcome and offers the next step. */
+export function StateCard({ avatar, className = '', isError, title, children }: StateCardProps) {
   return (
     <DesignerRow
       avatar={avatar}
-      className={trouble ? `error-row ${className}` : className}
-      look="sections"
-      bubbleClassName={trouble ? 'error-bubble' : ''}
+      className={isError ? `error-row ${className}` : className}
+      variant="sections"
+      bubbleClassName={isError ? 'error-bubble' : ''}
     >
       <div className="agent-state-card">
         <h3>
-          {trouble && <Icon of={CircleAlert} size="small" />}
+          {isError && <Icon of={CircleAlert} size="small" />}
           {title}
         </h3>
         {children}

@@ -5,7 +5,7 @@ import './text-toggle.css'
 
 type TextToggleProps = Omit<ComponentProps<'button'>, 'type' | 'className'> & { open: boolean }
 
-/** Shows or hides what stands below it. */
+/** A disclosure button for the content below it. */
 export function TextToggle({ open, children, ...rest }: TextToggleProps) {
   return (
     <button {...rest} type="button" className="agent-text-toggle" aria-expanded={open}>

@@ -10,26 +10,24 @@ import { type DeliveredImage, variantKindLabel } from './delivered-image'
 import type { DeliveryGroup } from './image-group'
 import { UnavailableImage } from './unavailable-image'
 
-const SHOWN_AT_FIRST = 6
+const COLLAPSED_IMAGE_COUNT = 6
 
 interface AgentDeliveryCardProps {
   group: DeliveryGroup
   directions: readonly DesignDirection[]
-  /** The image that the artwork pane shows. */
+  /** The image shown in the artwork pane. */
   selectedId: string | undefined
   unavailableUrls: ReadonlySet<string>
   onPreview: (image: DeliveredImage) => void
   onUnavailable: (url: string) => void
 }
 
-/** The images of one delivery, a row for each. */
+/** The images of one delivery, one row each. */
 export function AgentDeliveryCard(props: AgentDeliveryCardProps) {
   const { group, directions } = props
   const [expanded, setExpanded] = useState(false)
-  const images = group.images.toSorted(
-    (one, other) => one.direction_image_index - other.direction_image_index,
-  )
-  const hidden = images.length - SHOWN_AT_FIRST
+  const images = group.images.toSorted((a, b) => a.direction_image_index - b.direction_image_index)
+  const hiddenCount = images.length - COLLAPSED_IMAGE_COUNT
   return (
     <section aria-label={group.context ?? '作品交付'}>
       <header className="delivery-header">
@@ -37,19 +35,19 @@ export function AgentDeliveryCard(props: AgentDeliveryCardProps) {
         {group.context && <p>{group.context}</p>}
       </header>
       <ul className="delivery-rows">
-        {(expanded ? images : images.slice(0, SHOWN_AT_FIRST)).map((image) => (
+        {(expanded ? images : images.slice(0, COLLAPSED_IMAGE_COUNT)).map((image) => (
           <DeliveryRow
             key={image.id}
             {...props}
             image={image}
             title={imageTitle(image, directions)}
-            alone={images.length === 1}
+            isOnlyImage={images.length === 1}
           />
         ))}
       </ul>
-      {hidden > 0 && (
+      {hiddenCount > 0 && (
         <Button variant="plain" onClick={() => setExpanded(!expanded)}>
-          {expanded ? '收起部分作品' : `展开其余 ${hidden} 张作品`}
+          {expanded ? '收起部分作品' : `展开其余 ${hiddenCount} 张作品`}
         </Button>
       )}
       <footer>
@@ -60,7 +58,7 @@ export function AgentDeliveryCard(props: AgentDeliveryCardProps) {
 }
 
 function DeliveryRow(
-  props: AgentDeliveryCardProps & { image: DeliveredImage; title: string; alone: boolean },
+  props: AgentDeliveryCardProps & { image: DeliveredImage; title: string; isOnlyImage: boolean },
 ) {
   const { group, image, title, unavailableUrls, onPreview, onUnavailable } = props
   const { image_url: url, version_index: version } = image
@@ -92,7 +90,7 @@ function DeliveryRow(
           {state} · {kind} · V{version}
         </p>
       </div>
-      {props.alone ? (
+      {props.isOnlyImage ? (
         <Button variant="plain" aria-label={viewLabel} disabled={disabled} onClick={preview}>
           查看作品 →
         </Button>
@@ -106,6 +104,6 @@ function DeliveryRow(
 function imageTitle(image: DeliveredImage, directions: readonly DesignDirection[]): string {
   const number = image.direction_image_index
   const plans = directions.find(({ id }) => id === image.direction_id)?.image_plans ?? []
-  const plan = plans.find((each, index) => planNumber(each, index + 1) === number)
+  const plan = plans.find((candidate, index) => planNumber(candidate, index + 1) === number)
   return plan?.title?.trim() || `图 ${number}`
 }

@@ -12,34 +12,36 @@ import type { DeliveryGroup, ImageGroup } from './image-group'
 
 interface ProjectImages {
   readonly variants: readonly ImageVariant[]
-  /** Earliest first. */
+  /** Oldest first. */
   readonly localImages: readonly LocalGeneration[]
   readonly localJobs: readonly LocalImageJob[]
   readonly apiBaseUrl: string
 }
 
-/** An image with what decides its group. */
-interface MadeImage {
+/** An image with the fields that determine its group. */
+interface GroupableImage {
   readonly image: DeliveredImage
   readonly kind: LocalGeneration['kind']
   readonly time: number
-  /** What the user asked for, where no message of the service tells it. */
+  /** The user's request, if no service message records it. */
   readonly request?: string
-  /** Images made again together from one prompt. */
+  /** Shared by images regenerated together from one prompt. */
   readonly batch: string
 }
 
-/** The project's images as they came: first ones, new tries, revisions and open jobs, by time. */
+/**
+ * Groups the images into first generation, regenerations, revisions and unfinished jobs, by time.
+ */
 export function buildImageGroups(project: ProjectImages): ImageGroup[] {
   const { variants, localImages, localJobs, apiBaseUrl } = project
-  const made = [
-    ...variants.map((variant) => madeByService(variant, apiBaseUrl)),
-    ...localImages.map((image) => madeHere(image, localImages)),
+  const entries = [
+    ...variants.map((variant) => fromVariant(variant, apiBaseUrl)),
+    ...localImages.map((image) => fromLocalImage(image, localImages)),
   ]
   const groups: ImageGroup[] = [
-    ...firstImages(made.filter(({ kind }) => kind === 'generation')),
-    ...regenerations(made.filter(({ kind }) => kind === 'prompt_regeneration')),
-    ...revisions(made.filter(({ kind }) => kind === 'revision')),
+    ...initialImages(entries.filter(({ kind }) => kind === 'generation')),
+    ...regenerations(entries.filter(({ kind }) => kind === 'prompt_regeneration')),
+    ...revisions(entries.filter(({ kind }) => kind === 'revision')),
     ...localJobs
       .filter((job) => job.status !== 'succeeded')
       .map((job) => ({
@@ -49,10 +51,10 @@ export function buildImageGroups(project: ProjectImages): ImageGroup[] {
         job,
       })),
   ]
-  return groups.sort((one, other) => one.createdAt - other.createdAt)
+  return groups.sort((a, b) => a.createdAt - b.createdAt)
 }
 
-function madeByService(variant: ImageVariant, apiBaseUrl: string): MadeImage {
+function fromVariant(variant: ImageVariant, apiBaseUrl: string): GroupableImage {
   const batch = promptRegenerationBatch(variant)
   const revision = variant.source_variant_id ? 'revision' : 'generation'
   return {
@@ -63,7 +65,7 @@ function madeByService(variant: ImageVariant, apiBaseUrl: string): MadeImage {
   }
 }
 
-function madeHere(image: LocalGeneration, saved: readonly LocalGeneration[]): MadeImage {
+function fromLocalImage(image: LocalGeneration, saved: readonly LocalGeneration[]): GroupableImage {
   return {
     image: deliveredImageFromLocal(image, saved),
     kind: image.kind,
@@ -73,28 +75,28 @@ function madeHere(image: LocalGeneration, saved: readonly LocalGeneration[]): Ma
   }
 }
 
-function firstImages(made: readonly MadeImage[]): DeliveryGroup[] {
-  if (made.length === 0) return []
-  const images = made.map(({ image }) => image)
-  const here = images
+function initialImages(entries: readonly GroupableImage[]): DeliveryGroup[] {
+  if (entries.length === 0) return []
+  const images = entries.map(({ image }) => image)
+  const localImages = images
     .filter((image) => image.local)
-    .sort((one, other) => one.direction_image_index - other.direction_image_index)
-  const local = here.length === images.length
+    .sort((a, b) => a.direction_image_index - b.direction_image_index)
+  const local = localImages.length === images.length
   return [
     {
       kind: 'delivery',
       id: 'initial-images',
-      createdAt: earliestTime(made),
-      images: [...images.filter((image) => !image.local), ...here],
+      createdAt: earliestTime(entries),
+      images: [...images.filter((image) => !image.local), ...localImages],
       context: local ? '桌面端生成完成 · 仅保存在本机' : undefined,
       local,
     },
   ]
 }
 
-function regenerations(made: readonly MadeImage[]): DeliveryGroup[] {
-  return [...new Set(made.map(({ batch }) => batch))].map((id) => {
-    const items = made.filter(({ batch }) => batch === id)
+function regenerations(entries: readonly GroupableImage[]): DeliveryGroup[] {
+  return [...new Set(entries.map(({ batch }) => batch))].map((id) => {
+    const items = entries.filter(({ batch }) => batch === id)
     return {
       kind: 'delivery',
       id,
@@ -107,10 +109,10 @@ function regenerations(made: readonly MadeImage[]): DeliveryGroup[] {
   })
 }
 
-/** Revisions of the service and of this machine count as one row of rounds. */
-function revisions(made: readonly MadeImage[]): DeliveryGroup[] {
-  return made
-    .toSorted((one, other) => one.time - other.time)
+/** Server and local revisions share one round count. */
+function revisions(entries: readonly GroupableImage[]): DeliveryGroup[] {
+  return entries
+    .toSorted((a, b) => a.time - b.time)
     .map(({ image, time, request }, position) => ({
       kind: 'delivery',
       id: `${image.local ? 'local' : 'server'}-revision-${image.id}`,
@@ -122,8 +124,8 @@ function revisions(made: readonly MadeImage[]): DeliveryGroup[] {
     }))
 }
 
-/** 0 when no time is known. */
-function earliestTime(made: readonly MadeImage[]): number {
-  const known = made.map(({ time }) => time).filter(Boolean)
-  return known.length > 0 ? Math.min(...known) : 0
+/** 0 if no time is known. */
+function earliestTime(entries: readonly GroupableImage[]): number {
+  const times = entries.map(({ time }) => time).filter(Boolean)
+  return times.length > 0 ? Math.min(...times) : 0
 }

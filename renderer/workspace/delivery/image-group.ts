@@ -1,21 +1,21 @@
 import type { LocalImageJob } from '../../../contract/local-images'
 import type { DeliveredImage } from './delivered-image'
 
-/** What the conversation shows of a project's images at one moment. */
+/** An image entry of the conversation timeline. */
 export type ImageGroup = DeliveryGroup | LocalJobGroup
 
-/** Images that were made together; one delivery card. */
+/** Images generated together, shown as one delivery card. */
 export interface DeliveryGroup {
   readonly kind: 'delivery'
   readonly id: string
-  /** Milliseconds; 0 when unknown. */
+  /** In milliseconds since the epoch; 0 if unknown. */
   readonly createdAt: number
   readonly images: readonly DeliveredImage[]
-  /** Why these images were made, for all but the first ones. */
+  /** The card's subtitle, such as the revision round. */
   readonly context?: string
   /** Saved on this machine only. */
   readonly local: boolean
-  /** What the user asked for, where no message of the service tells it. */
+  /** The user's request, if no service message records it. */
   readonly request?: ImageRequestText
 }
 
@@ -24,7 +24,7 @@ interface ImageRequestText {
   readonly text: string
 }
 
-/** A job of this machine that has not fully succeeded. */
+/** A local job that has not fully succeeded. */
 interface LocalJobGroup {
   readonly kind: 'local-job'
   readonly id: string

@@ -7,7 +7,7 @@ import { localJobSummary } from './local-job-summary'
 const at = (minute: number) => `2026-03-01T08:0${minute}:00`
 
 function variant(id: string, minute: number, rest: Partial<ImageVariant> = {}): ImageVariant {
-  return { id, image_url: `https://pictures.example/${id}`, created_at: at(minute), ...rest }
+  return { id, image_url: `https://images.example/${id}`, created_at: at(minute), ...rest }
 }
 
 function local(id: string, minute: number, rest: Partial<LocalGeneration> = {}): LocalGeneration {
@@ -21,7 +21,7 @@ function local(id: string, minute: number, rest: Partial<LocalGeneration> = {}):
   return { ...image, ...rest } as LocalGeneration
 }
 
-const again = (batch: string) => ({
+const regenerated = (batch: string) => ({
   generation_params_json: {
     workflow: 'product_main_image_v1_prompt_regeneration',
     regeneration_batch_id: batch,
@@ -36,40 +36,40 @@ function groupsOf(
   return buildImageGroups({ variants, localImages, localJobs, apiBaseUrl: '' })
 }
 
-test('images stand in the order in which they came, with one count of revision rounds', () => {
+test('groups images chronologically and numbers server and local revisions together', () => {
   const groups = groupsOf(
     [
       variant('first', 0),
-      variant('again-1', 4, again('b')),
-      variant('again-2', 3, again('b')),
+      variant('regenerated-1', 4, regenerated('b')),
+      variant('regenerated-2', 3, regenerated('b')),
       variant('revised', 5, { source_variant_id: 'first' }),
     ],
     [
-      local('here-2', 1, { planIndex: 2 }),
-      local('here-1', 2),
-      local('here-again', 4, { kind: 'prompt_regeneration', regenerationBatchId: 'c' }),
-      local('here-revised', 5, { kind: 'revision', displayPrompt: '再亮一点' }),
+      local('local-2', 1, { planIndex: 2 }),
+      local('local-1', 2),
+      local('local-regenerated', 4, { kind: 'prompt_regeneration', regenerationBatchId: 'c' }),
+      local('local-revised', 5, { kind: 'revision', displayPrompt: '再亮一点' }),
     ],
     [{ id: 'job', status: 'failed', updatedAt: at(1) } as LocalImageJob],
   )
-  const shown = groups.map((group) =>
+  const summaries = groups.map((group) =>
     group.kind === 'delivery'
       ? [group.context, ...group.images.map((image) => `${image.id} V${image.version_index}`)]
       : [group.id],
   )
-  expect(shown).toEqual([
-    [undefined, 'first V1', 'here-1 V1', 'here-2 V1'],
+  expect(summaries).toEqual([
+    [undefined, 'first V1', 'local-1 V1', 'local-2 V1'],
     ['local-job-job'],
-    ['提示词重生成', 'again-1 V1', 'again-2 V1'],
-    ['提示词重生成', 'here-again V2'],
+    ['提示词重生成', 'regenerated-1 V1', 'regenerated-2 V1'],
+    ['提示词重生成', 'local-regenerated V2'],
     ['第 1 轮图片修改', 'revised V1'],
-    ['第 2 轮图片修改', 'here-revised V3'],
+    ['第 2 轮图片修改', 'local-revised V3'],
   ])
   expect(groups.at(-1)).toMatchObject({ local: true, request: { text: '再亮一点' } })
 })
 
-test('first images that are only here say so', () => {
-  const [group] = groupsOf([], [local('here', 1)])
+test('labels a first generation that exists only locally', () => {
+  const [group] = groupsOf([], [local('local', 1)])
   expect(group).toMatchObject({ context: '桌面端生成完成 · 仅保存在本机', local: true })
 })
 
@@ -88,9 +88,9 @@ test.each([
   [{ failed: 1, outcome_unknown: 1 }, '部分请求结果待确认', '失败 1 张 · 待确认 1 张', ''],
   [{ paused: 2 }, '任务已暂停，等待手动恢复', '已暂停 2 张', 'canResume canCancel'],
   [{ queued: 1, running: 1 }, '正在生成图片', '排队 1 张 · 生成中 1 张', 'active canCancel'],
-])('a local job with %o', (counts, title, progress, offers) => {
+])('summarizes a local job with %o', (counts, title, progress, actions) => {
   const summary = localJobSummary({ counts: { ...NONE, ...counts } })
   expect(summary).toMatchObject({ title, progress })
-  const offered = Object.entries(summary).filter(([, value]) => value === true)
-  expect(offered.map(([name]) => name).join(' ')).toBe(offers)
+  const available = Object.entries(summary).filter(([, value]) => value === true)
+  expect(available.map(([name]) => name).join(' ')).toBe(actions)
 })

@@ -4,8 +4,8 @@ import { avatarFallbackImages } from '../../images/static-assets'
 import { Avatar } from '../../ui/avatar'
 import { Button } from '../../ui/button'
 import { ModelErrorMessage } from '../conversation/model-error-message'
+import { WaitingRow } from '../conversation/progress/waiting-row'
 import { StateCard } from '../conversation/state-card'
-import { WaitingRow } from '../conversation/waiting-row'
 import './local-job-card.css'
 import { type LocalJobAction, localJobSummary } from './local-job-summary'
 
@@ -15,12 +15,12 @@ interface LocalJobCardProps {
   onAction: (action: LocalJobAction) => void
 }
 
-/** A job of this machine: its progress, or how it ended and what can still be done. */
+/** A local job's progress, or its outcome and the available actions. */
 export function LocalJobCard({ job, pending, onAction }: LocalJobCardProps) {
   const summary = localJobSummary(job)
   const { counts } = job
   const keepsSpec = Boolean(job.workflowManifestSha256) && job.kind === 'generation'
-  const ended = job.status === 'outcome_unknown'
+  const isOutcomeUnknown = job.status === 'outcome_unknown'
   const avatar = <Avatar src={avatarFallbackImages.ovAvatar} name="O" />
   const action = (name: LocalJobAction, label: string, variant?: 'primary') => (
     <Button variant={variant} disabled={pending} onClick={() => onAction(name)}>
@@ -47,20 +47,22 @@ export function LocalJobCard({ job, pending, onAction }: LocalJobCardProps) {
       </>
     )
   }
-  const errors = new Set(job.items.map((item) => item.error).filter(Boolean) as string[])
+  const errors = new Set(job.items.flatMap((item) => item.error || []))
   return (
     <StateCard
       avatar={avatar}
-      trouble={counts.failed > 0 || counts.outcome_unknown > 0}
+      isError={counts.failed > 0 || counts.outcome_unknown > 0}
       title={summary.title}
     >
       {summary.progress && <p>{summary.progress}</p>}
       {counts.succeeded > 0 && <p>成功图片已保留，可在作品区查看。</p>}
-      {keepsSpec && !ended && <p>重试沿用原图片规格，任务完成前暂不可修改。</p>}
+      {keepsSpec && !isOutcomeUnknown && <p>重试沿用原图片规格，任务完成前暂不可修改。</p>}
       {counts.outcome_unknown > 0 && (
         <p>部分请求结果尚未确认，已停止自动重试。请先确认模型服务端的结果，避免重复调用。</p>
       )}
-      {ended && job.kind === 'generation' && <p>仍需要的图片，可在上方设计方案中重新生成。</p>}
+      {isOutcomeUnknown && job.kind === 'generation' && (
+        <p>仍需要的图片，可在上方设计方案中重新生成。</p>
+      )}
       {[...errors].map((error) => (
         <ModelErrorMessage key={error} message={error} />
       ))}

@@ -21,7 +21,7 @@ const COUNT_LABELS: readonly (readonly [status: LocalImageItemStatus, label: str
   ['paused', '已暂停'],
 ]
 
-/** Where a job of this machine stands, and what the user can do about it. */
+/** A local job's status texts and available actions. */
 export function localJobSummary(job: Pick<LocalImageJob, 'counts'>): LocalJobSummary {
   const { counts } = job
   const active = counts.running + counts.queued > 0

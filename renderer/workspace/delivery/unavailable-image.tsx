@@ -4,37 +4,37 @@ import { parseServerTime } from '../../api/records/parse-server-time'
 import { Icon } from '../../ui/icon'
 import './unavailable-image.css'
 
-const KEPT_MS = 720 * 60 * 60 * 1000
+const RETENTION_MS = 720 * 60 * 60 * 1000
 
 interface UnavailableImageProps {
   src: string
   alt: string
-  /** Tells whether a lost image was too old to be kept. */
+  /** Used to tell whether a missing image has expired. */
   createdAt?: string
-  /** Without words. */
+  /** Shows only the icon. */
   compact?: boolean
   onUnavailable?: () => void
 }
 
-/** An image, or its empty frame with the reason once it cannot be had. */
+/** An image, or a placeholder with the reason if it fails to load. */
 export function UnavailableImage(props: UnavailableImageProps) {
   const { src, alt, createdAt, compact = false, onUnavailable } = props
-  const [failed, setFailed] = useState<string>()
-  if (src && failed !== src) {
+  const [failedSrc, setFailedSrc] = useState<string>()
+  if (src && failedSrc !== src) {
     return (
       <img
         src={src}
         alt={alt}
         draggable={false}
         onError={() => {
-          setFailed(src)
+          setFailedSrc(src)
           onUnavailable?.()
         }}
       />
     )
   }
   const created = parseServerTime(createdAt)
-  const expired = created > 0 && Date.now() - created > KEPT_MS
+  const expired = created > 0 && Date.now() - created > RETENTION_MS
   const reason = expired ? '图片超过 30 天，已失效' : '图片已失联'
   return (
     <span className="unavailable-image ov-crop-marks" role="img" aria-label={`${alt}，${reason}`}>

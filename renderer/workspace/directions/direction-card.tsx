@@ -12,22 +12,22 @@ import { PlanPrompt } from './plan-prompt'
 import { planNumber } from './prompt-key'
 
 interface DirectionCardProps extends DirectionView {
-  /** The user's own model may have made images that never arrived here. */
+  /** The last local job ended with an unknown outcome. */
   unconfirmed: boolean
-  /** Otherwise the row of a job that ended badly has the one red button. */
+  /** False while a failed job's row has the primary button. */
   isNextStep: boolean
   onGenerate: (directionId: string) => void
 }
 
-/** One proposal: what it is about, the prompt of each image, and the way to the images. */
+/** One proposal: its overview, each image's prompt and the generate button. */
 export function DirectionCard(props: DirectionCardProps) {
   const { direction, stage, dirty } = props
   const plans = direction.image_plans ?? []
-  const [chosen, setChosen] = useState(0)
+  const [selectedTab, setSelectedTab] = useState(0)
   const tabsId = useId()
-  const active = Math.min(chosen, plans.length - 1)
+  const active = Math.min(selectedTab, plans.length - 1)
   const plan = plans[active]
-  const several = plans.length > 1
+  const hasMultiplePlans = plans.length > 1
   return (
     <article className="direction-card">
       <div className="agent-card-header">
@@ -35,7 +35,7 @@ export function DirectionCard(props: DirectionCardProps) {
         <Status stage={stage} selected={props.selected} />
       </div>
       <DirectionOverview direction={direction} plan={plan} position={active + 1} />
-      {several && (
+      {hasMultiplePlans && (
         <div className="direction-images">
           <p>
             共 {plans.length} 张图片 · 按图查看提示词
@@ -44,21 +44,26 @@ export function DirectionCard(props: DirectionCardProps) {
           <Tabs
             id={tabsId}
             label="图片提示词"
-            tabs={plans.map((each, index) => ({
+            tabs={plans.map((tabPlan, index) => ({
               value: index,
-              label: `图 ${planNumber(each, index + 1)}`,
+              label: `图 ${planNumber(tabPlan, index + 1)}`,
             }))}
             value={active}
-            onChange={setChosen}
+            onChange={setSelectedTab}
           />
         </div>
       )}
       {plan && (
         <section
           className="direction-prompt"
-          {...(several && { role: 'tabpanel', 'aria-labelledby': `${tabsId}-${active}` })}
+          {...(hasMultiplePlans && { role: 'tabpanel', 'aria-labelledby': `${tabsId}-${active}` })}
         >
-          <PlanPrompt {...props} plan={plan} position={active + 1} several={several} />
+          <PlanPrompt
+            {...props}
+            plan={plan}
+            position={active + 1}
+            hasMultiplePlans={hasMultiplePlans}
+          />
         </section>
       )}
       {(stage === 'open' || stage === 'generating') && (

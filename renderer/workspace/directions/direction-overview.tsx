@@ -22,19 +22,19 @@ const IMAGE_PLAN_FIELD_LABELS: readonly (readonly [key: keyof ImagePlan, label: 
 
 interface DirectionOverviewProps {
   direction: DesignDirection
-  /** The image whose prompt shows below. */
+  /** The plan whose prompt is shown below. */
   plan: ImagePlan | undefined
   position: number
 }
 
-/** What the proposal is about, folded at first. */
+/** The proposal's summary, collapsed by default. */
 export function DirectionOverview({ direction, plan, position }: DirectionOverviewProps) {
   const [open, setOpen] = useState(false)
   const { name, description, reason, scene, keywords } = direction
   return (
     <details
       className="direction-overview"
-      // The toggles inside report theirs too.
+      // React bubbles `toggle` from the nested <details> too.
       onToggle={(event) =>
         event.target === event.currentTarget && setOpen(event.currentTarget.open)
       }

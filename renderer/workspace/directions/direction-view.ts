@@ -2,22 +2,22 @@ import type { DesignDirection } from '../../api/records/design-direction'
 import type { GenerationMode, ImagePlan } from '../../api/records/image-plan'
 import type { DirectionStage } from './direction-stage'
 
-/** The prompts that the user is changing, and what can be done with them. */
+/** The prompt drafts and the actions on them. */
 export interface PromptEditing {
   /** By prompt key. */
   readonly drafts: Readonly<Record<string, string>>
   readonly saving: boolean
-  /** Plans that are open for another try after the delivery. */
+  /** Delivered plans whose prompts are unlocked for regeneration. */
   readonly editableKeys: Readonly<Record<string, true>>
   readonly regeneratingKey: string | undefined
-  /** The position counts from 1. */
+  /** `position` is 1-based. */
   change(directionId: string, plan: ImagePlan, position: number, text: string): void
   save(direction: DesignDirection): void
   beginRegeneration(promptKey: string): void
   regenerate(request: PlanPromptRequest): void
 }
 
-/** Another try of one delivered image with a changed prompt. */
+/** A request to regenerate one delivered image from an edited prompt. */
 export interface PlanPromptRequest {
   readonly directionId: string
   readonly planIndex: number
@@ -26,17 +26,17 @@ export interface PlanPromptRequest {
   readonly generationMode: GenerationMode
 }
 
-/** One direction with all that decides what can be done with it. */
+/** A direction with the state that decides which actions are available. */
 export interface DirectionView {
   readonly direction: DesignDirection
   readonly stage: DirectionStage
-  /** The one that the images are made from. */
+  /** The direction that the images are generated from. */
   readonly selected: boolean
-  /** Work on the project is under way, so nothing here can change. */
+  /** A long-running job is active, so nothing can be edited. */
   readonly readOnly: boolean
-  /** A short request is under way. */
+  /** A short request is pending. */
   readonly disabled: boolean
-  /** Some prompt is changed and not saved. */
+  /** A prompt has unsaved edits. */
   readonly dirty: boolean
   readonly prompts: PromptEditing
 }

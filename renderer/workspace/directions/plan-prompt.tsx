@@ -9,9 +9,9 @@ import { planNumber, promptKey } from './prompt-key'
 
 interface PlanPromptProps extends DirectionView {
   plan: ImagePlan
-  /** Counts from 1. */
+  /** 1-based. */
   position: number
-  several: boolean
+  hasMultiplePlans: boolean
 }
 
 /** The final prompt of one image. */
@@ -28,7 +28,7 @@ export function PlanPrompt(props: PlanPromptProps) {
       <p className="direction-prompt-head">
         <strong>
           最终提示词
-          {props.several && ` · 图 ${planNumber(plan, position)}`}
+          {props.hasMultiplePlans && ` · 图 ${planNumber(plan, position)}`}
         </strong>
         <PromptStatus regenerating={regenerating} saving={prompts.saving} dirty={dirty} />
       </p>
@@ -76,7 +76,7 @@ function Regeneration(props: RegenerationProps) {
   const editable = props.promptKey in prompts.editableKeys
   const disabled = props.disabled || prompts.saving
 
-  function press() {
+  function handleClick() {
     if (!editable) return props.onBegin()
     prompts.regenerate({
       directionId: direction.id,
@@ -94,7 +94,7 @@ function Regeneration(props: RegenerationProps) {
         variant={editable ? 'primary' : 'outlined'}
         busy={regenerating}
         disabled={disabled || (editable && !text)}
-        onClick={press}
+        onClick={handleClick}
       >
         {regenerating ? '重新生成中...' : editable ? '重新生成图片' : '调整提示词'}
       </Button>
@@ -112,11 +112,11 @@ function SaveButton({ direction, disabled, prompts }: PlanPromptProps) {
 
 function PromptStatus(props: { regenerating: boolean; saving: boolean; dirty: boolean }) {
   const { regenerating, saving, dirty } = props
-  const words = regenerating ? '重新生成中' : saving ? '保存中' : dirty ? '未保存修改' : '已保存'
+  const label = regenerating ? '重新生成中' : saving ? '保存中' : dirty ? '未保存修改' : '已保存'
   return (
     <span className="agent-card-note">
-      {words === '未保存修改' && <WaitingDot />}
-      {words}
+      {label === '未保存修改' && <WaitingDot />}
+      {label}
     </span>
   )
 }

@@ -5,17 +5,17 @@ import type { ImageCount } from '../../api/records/image-spec'
 import type { ProjectAsset } from '../../api/records/project-asset'
 import { resolveAvatarUrl } from '../../images/image-url'
 import { InlineAlert } from '../../ui/inline-alert'
-import { saveAgentDraft } from '../composer/agent-draft'
-import { assetPictureUrl } from '../composer/asset-picture-url'
-import { AttachmentFileInput } from '../composer/attachment-file-input'
-import { AttachmentUploadDock } from '../composer/attachment-upload-dock'
+import { assetThumbnailUrl } from '../composer/attachments/asset-thumbnail-url'
+import { AttachmentFileInput } from '../composer/attachments/attachment-file-input'
+import { AttachmentUploadDock } from '../composer/attachments/attachment-upload-dock'
+import { uploadAttachment } from '../composer/attachments/upload-attachment'
+import { useAttachmentUploadQueue } from '../composer/attachments/use-attachment-upload-queue'
 import { DesignComposer } from '../composer/design-composer'
-import { DesignerPicker } from '../composer/designer-picker'
-import { ModelPicker } from '../composer/model-picker'
+import { saveAgentDraft } from '../composer/drafts/agent-draft'
+import { useModelChoice } from '../composer/models/use-model-choice'
+import { DesignerPicker } from '../composer/pickers/designer-picker'
+import { ModelPicker } from '../composer/pickers/model-picker'
 import { SendButton } from '../composer/send-button'
-import { uploadAttachment } from '../composer/upload-attachment'
-import { useAttachmentUploadQueue } from '../composer/use-attachment-upload-queue'
-import { useModelChoice } from '../composer/use-model-choice'
 import { useTypingPlaceholder } from '../composer/use-typing-placeholder'
 import './home-brief.css'
 import { briefImageSpec, UNTOUCHED_IMAGE_SPEC } from './home-image-spec'
@@ -24,7 +24,7 @@ import { useHomeDesigners } from './use-home-designers'
 
 const DEFAULT_OPENING_MESSAGE = '先告诉我你的商品、风格和用途，我会帮你拆成设计方向。'
 
-/** Where a brief begins. It leaves for the workspace as a draft, which makes the project. */
+/** The home page's composer. It saves the brief as a draft, which the workspace then submits. */
 export function HomeBrief() {
   const navigate = useNavigate()
   const apiBaseUrl = useDesktopEnvironment().data?.apiBaseUrl ?? ''
@@ -96,7 +96,7 @@ export function HomeBrief() {
             uploading={uploads.busy}
             onUpload={() => fileInput.current?.click()}
             onRemove={(id) => setAssets((attached) => attached.filter((asset) => asset.id !== id))}
-            resolveAssetUrl={(asset) => assetPictureUrl(asset, apiBaseUrl)}
+            resolveAssetUrl={(asset) => assetThumbnailUrl(asset, apiBaseUrl)}
           />
         }
       >

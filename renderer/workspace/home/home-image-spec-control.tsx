@@ -1,15 +1,15 @@
 import { useState } from 'react'
+import { useGenerationCapabilities } from '../../api/queries/generation-capabilities'
 import type { ImageCount } from '../../api/records/image-spec'
-import { ImageSpecControl } from '../composer/image-spec-control'
-import { type ModelChoice, supports4k } from '../composer/model-choice'
-import { Unsupported4kDialog } from '../composer/unsupported-4k-dialog'
-import { useGenerationCapabilities } from '../composer/use-generation-capabilities'
+import { type ModelChoice, supports4k } from '../composer/models/model-choice'
+import { ImageSpecControl } from '../composer/pickers/image-spec-control'
+import { Unsupported4kDialog } from '../composer/pickers/unsupported-4k-dialog'
 import {
   chooseTierAndRatio,
+  editEdge,
   type HomeImageSpec,
+  normalizeEdges,
   requestedSize,
-  settleEdges,
-  typeEdge,
 } from './home-image-spec'
 
 interface HomeImageSpecControlProps {
@@ -24,7 +24,7 @@ export function HomeImageSpecControl(props: HomeImageSpecControlProps) {
   const { spec, onSpecChange, count, onCountChange, modelChoice } = props
   const capabilities = useGenerationCapabilities().data
   const [lastManual, setLastManual] = useState(1)
-  const [guide4k, setGuide4k] = useState(false)
+  const [is4kDialogOpen, set4kDialogOpen] = useState(false)
   const size = requestedSize(spec)
 
   function chooseCount(chosen: number) {
@@ -47,9 +47,9 @@ export function HomeImageSpecControl(props: HomeImageSpecControlProps) {
           supports4k: supports4k(modelChoice, capabilities),
           onResolutionChange: (tier) => onSpecChange(chooseTierAndRatio(tier, spec.ratio)),
           onAspectRatioChange: (ratio) => onSpecChange(chooseTierAndRatio(spec.tier, ratio)),
-          onWidthChange: (text) => onSpecChange(typeEdge(spec, 'width', text)),
-          onHeightChange: (text) => onSpecChange(typeEdge(spec, 'height', text)),
-          onCommit: () => onSpecChange(settleEdges(spec)),
+          onWidthChange: (text) => onSpecChange(editEdge(spec, 'width', text)),
+          onHeightChange: (text) => onSpecChange(editEdge(spec, 'height', text)),
+          onCommit: () => onSpecChange(normalizeEdges(spec)),
         }}
         count={{
           value: count,
@@ -59,9 +59,9 @@ export function HomeImageSpecControl(props: HomeImageSpecControlProps) {
           onCommit: chooseCount,
           onAutoChange: (checked) => onCountChange(checked ? 'auto' : lastManual),
         }}
-        onUnsupported4k={() => setGuide4k(true)}
+        onUnsupported4k={() => set4kDialogOpen(true)}
       />
-      {guide4k && <Unsupported4kDialog onClose={() => setGuide4k(false)} />}
+      {is4kDialogOpen && <Unsupported4kDialog onClose={() => set4kDialogOpen(false)} />}
     </>
   )
 }

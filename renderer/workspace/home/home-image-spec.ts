@@ -1,18 +1,18 @@
 import type { ImageDimensions, ImageResolutionTier } from '../../../contract/image-sizes'
 import type { ImageAspectRatio, ImageSpec } from '../../api/records/image-spec'
 import { tierDimensions } from '../image-spec/aspect-ratios'
-import { clampImageEdge } from '../image-spec/clamp-whole-number'
+import { clampImageEdge } from '../image-spec/clamp-image-values'
 import { autoImageSpec } from '../image-spec/normalize-image-spec'
 
 const CUSTOM_EDGE = 1024
 
-/** The specification as the home page holds it: with the texts of the two size inputs. */
+/** The home page's image spec, with the raw text of the size fields. */
 export interface HomeImageSpec {
   tier: ImageResolutionTier
   ratio: ImageAspectRatio
   width: string
   height: string
-  /** An untouched one leaves the choice to the designer. */
+  /** Until touched, the designer's default spec applies. */
   touched: boolean
 }
 
@@ -33,8 +33,8 @@ export function chooseTierAndRatio(
   return { tier, ratio, width: String(width), height: String(height), touched: true }
 }
 
-/** A typed edge makes the size a custom one. */
-export function typeEdge(
+/** Typing a width or height switches to the custom ratio. */
+export function editEdge(
   spec: HomeImageSpec,
   edge: 'width' | 'height',
   text: string,
@@ -42,8 +42,8 @@ export function typeEdge(
   return { ...spec, ratio: 'custom', [edge]: text, touched: true }
 }
 
-/** Shows what will be asked for once an input is left. */
-export function settleEdges(spec: HomeImageSpec): HomeImageSpec {
+/** Replaces the typed text with the clamped size, when a field loses the focus. */
+export function normalizeEdges(spec: HomeImageSpec): HomeImageSpec {
   const size = requestedSize(spec)
   if (spec.ratio !== 'custom' || !size) return spec
   return { ...spec, width: String(size.width), height: String(size.height) }
@@ -58,7 +58,7 @@ export function requestedSize(spec: HomeImageSpec): ImageDimensions | undefined 
   }
 }
 
-/** What the brief carries; nothing when the user left it alone. */
+/** The spec to send with the brief; `undefined` if the user did not touch it. */
 export function briefImageSpec(spec: HomeImageSpec): ImageSpec | undefined {
   if (!spec.touched) return undefined
   const size = requestedSize(spec)

@@ -1,10 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { useDesigners } from '../../api/queries/designers'
 import { fetchFavoriteDesigners, fetchRecommendedDesigners } from '../../api/workspace-api'
-import { useDesigners } from '../composer/use-designers'
-import { uniqueById } from './unique-by-id'
 
-/** What the designer picker shows: at first the service's default is chosen. */
+/** The designer picker's props; the service's default designer is selected initially. */
 export function useHomeDesigners() {
   const [selectedId, setSelectedId] = useState('')
   const all = useDesigners()
@@ -17,18 +16,18 @@ export function useHomeDesigners() {
     queryFn: fetchFavoriteDesigners,
   })
 
-  const everyone = all.data ?? []
-  const first = recommended.data?.length ? recommended.data : everyone
-  const designers = uniqueById([...first, ...(favorites.data ?? []), ...everyone])
-  // Whichever list arrives first must not decide who the default is.
-  const standard = recommended.isPending
+  const allDesigners = all.data ?? []
+  const featured = recommended.data?.length ? recommended.data : allDesigners
+  const designers = uniqueById([...featured, ...(favorites.data ?? []), ...allDesigners])
+  // Wait for the recommendations, so that the default does not depend on response order.
+  const defaultDesigner = recommended.isPending
     ? undefined
-    : (first.find((designer) => designer.is_default) ?? first[0])
-  if (!selectedId && standard?.id) setSelectedId(standard.id)
+    : (featured.find((designer) => designer.is_default) ?? featured[0])
+  if (!selectedId && defaultDesigner?.id) setSelectedId(defaultDesigner.id)
 
   return {
     designers,
-    selected: designers.find((designer) => designer.id === selectedId) ?? standard,
+    selected: designers.find((designer) => designer.id === selectedId) ?? defaultDesigner,
     onSelect: setSelectedId,
     loading: all.isFetching && !all.data,
     onRetry() {
@@ -36,4 +35,10 @@ export function useHomeDesigners() {
       void all.refetch()
     },
   }
+}
+
+/** Keeps the first item with each id. */
+function uniqueById<Item extends { id: string }>(items: readonly Item[]): Item[] {
+  const seen = new Set<string>()
+  return items.filter((item) => !seen.has(item.id) && seen.add(item.id))
 }

@@ -8,7 +8,7 @@ import type { ImageAspectRatio } from '../../api/records/image-spec'
 
 export const IMAGE_RESOLUTION_TIERS: readonly ImageResolutionTier[] = ['1K', '2K', '4K']
 
-/** In the order of their buttons. */
+/** In display order. */
 export const ASPECT_RATIO_OPTIONS: readonly { value: ImageAspectRatio; label: string }[] = [
   { value: 'auto', label: '智能' },
   { value: '1:1', label: '1:1' },
@@ -31,7 +31,7 @@ export const ASPECT_RATIO_SIZES_2K: Readonly<Record<ImageAspectRatio, ImageDimen
   custom: IMAGE_DIMENSIONS_2K['9:16'],
 }
 
-/** The size that a ratio stands for in a tier. */
+/** The pixel size of a ratio at a resolution tier. */
 export function tierDimensions(
   tier: ImageResolutionTier,
   ratio: ImageAspectRatio,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StoredImageSpec } from '../../api/records/image-spec'
-import { clampImageCount } from './clamp-whole-number'
+import { clampImageCount } from './clamp-image-values'
 import { imageSpecSize, normalizeImageSpec, sameImageSpec } from './normalize-image-spec'
 import { projectImageCount } from './project-image-count'
 
@@ -13,23 +13,23 @@ const spec = (tier: unknown, ratio: unknown, width?: unknown, height?: unknown) 
   }) as StoredImageSpec
 
 test.each<[string, StoredImageSpec | null, string | undefined]>([
-  ['nothing', null, '1440x2560'],
-  ['unknown words', spec('8K', '7:5'), '1440x2560'],
-  ['edges from the table', spec('1K', '21:9'), '1512x648'],
-  ['null edges from the table', spec('1K', '4:5', null, null), '896x1120'],
+  ['no record', null, '1440x2560'],
+  ['unknown values', spec('8K', '7:5'), '1440x2560'],
+  ['missing size', spec('1K', '21:9'), '1512x648'],
+  ['null size', spec('1K', '4:5', null, null), '896x1120'],
   ['too large and missing', spec('4K', '1:1', 9000), '8192x4096'],
   ['too small', spec('2K', '16:9', 100, 100), '512x512'],
-  ['edges that fit no ratio stay', spec('2K', '3:4', 1000, '1400.9'), '1000x1400'],
-  ['custom texts', spec('2K', 'custom', '0', '20000'), '1x8192'],
-  ['custom blanks in any tier', spec('4K', 'custom', ' ', ''), '1440x2560'],
+  ['a size that matches no ratio', spec('2K', '3:4', 1000, '1400.9'), '1000x1400'],
+  ['custom size as strings', spec('2K', 'custom', '0', '20000'), '1x8192'],
+  ['blank custom size', spec('4K', 'custom', ' ', ''), '1440x2560'],
   ['automatic', spec('2K', 'auto', 1200, 800), undefined],
-])('reads a stored image specification: %s', (_, stored, size) => {
-  const read = normalizeImageSpec(stored)
-  expect(imageSpecSize(read)).toBe(size)
-  expect(sameImageSpec(read, stored)).toBe(true)
+])('normalizes a stored image spec: %s', (_, stored, size) => {
+  const normalized = normalizeImageSpec(stored)
+  expect(imageSpecSize(normalized)).toBe(size)
+  expect(sameImageSpec(normalized, stored)).toBe(true)
 })
 
-test('reads image counts', () => {
+test('normalizes image counts', () => {
   expect(clampImageCount('3.9')).toBe(3)
   expect(clampImageCount(0, 5)).toBe(1)
   expect(clampImageCount('many', 5)).toBe(5)

@@ -2,7 +2,7 @@ import type { ImageResolutionTier } from '../../../contract/image-sizes'
 import type { Designer } from '../../api/records/designer'
 import type { ImageAspectRatio, ImageSpec, StoredImageSpec } from '../../api/records/image-spec'
 import { ASPECT_RATIO_OPTIONS, IMAGE_RESOLUTION_TIERS, tierDimensions } from './aspect-ratios'
-import { clampCustomImageEdge, clampImageEdge } from './clamp-whole-number'
+import { clampCustomImageEdge, clampImageEdge } from './clamp-image-values'
 
 export const DEFAULT_IMAGE_SPEC: ImageSpec = {
   image_resolution_tier: '2K',
@@ -35,7 +35,7 @@ export function customImageSpec(
   }
 }
 
-/** Edges within bounds stay even when they don't match the ratio. */
+/** A width and height within limits are kept even if they do not match the ratio. */
 export function imageSpecOf(
   tier: ImageResolutionTier,
   ratio: ImageAspectRatio,
@@ -53,7 +53,7 @@ export function imageSpecOf(
   }
 }
 
-/** Reads a spec from any record that carries one; what can't be read gets its default. */
+/** Builds a valid spec from any record with the spec fields, defaulting the invalid ones. */
 export function normalizeImageSpec(stored: StoredImageSpec | null | undefined): ImageSpec {
   const tier = IMAGE_RESOLUTION_TIERS.find((known) => known === stored?.image_resolution_tier)
   const ratio = ASPECT_RATIO_OPTIONS.find((known) => known.value === stored?.image_aspect_ratio)
@@ -89,7 +89,7 @@ export function sameImageSpec(
   )
 }
 
-/** The size of a local image request, such as "1024x1536"; none for "auto". */
+/** The `size` of a local image request, such as "1024x1536"; `undefined` for "auto". */
 export function imageSpecSize(spec: ImageSpec): string | undefined {
   if (spec.image_aspect_ratio === 'auto') return undefined
   const fallback = tierDimensions(spec.image_resolution_tier, '9:16')

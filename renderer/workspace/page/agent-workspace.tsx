@@ -1,7 +1,7 @@
 import { WorkspaceProvider } from '../controller/workspace-provider'
 import { WorkspacePage } from './workspace-page'
 
-/** The page where a commission goes from its brief to the delivered images. */
+/** The page that takes a project from its brief to the delivered images. */
 export function AgentWorkspace() {
   return (
     <WorkspaceProvider>

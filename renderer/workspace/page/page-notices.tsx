@@ -2,19 +2,19 @@ import { Cpu } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { InlineToast } from '../../shell/frame/toast'
 import { Button } from '../../ui/button'
-import { isUsableImageModelProfile, SERVER_MODEL } from '../composer/model-choice'
-import { Unsupported4kDialog } from '../composer/unsupported-4k-dialog'
+import { isUsableImageModelProfile, SERVER_MODEL } from '../composer/models/model-choice'
+import { Unsupported4kDialog } from '../composer/pickers/unsupported-4k-dialog'
 import { useWorkspace, useWorkspaceOperations } from '../controller/use-workspace'
 import './page-notices.css'
 
-/** What the workspace says over the page. */
+/** The toast, dialog and hint that float over the workspace. */
 export function PageNotices() {
-  const notice = useWorkspace((state) => state.notice)
+  const toast = useWorkspace((state) => state.toast)
   const unsupported4k = useWorkspace((state) => state.unsupported4kNotice)
-  const { closeNotice, closeUnsupported4kNotice } = useWorkspaceOperations()
+  const { closeToast, closeUnsupported4kNotice } = useWorkspaceOperations()
   return (
     <>
-      <InlineToast toast={notice} onClose={closeNotice} />
+      <InlineToast toast={toast} onClose={closeToast} />
       {unsupported4k && <Unsupported4kDialog onClose={closeUnsupported4kNotice} />}
       <ModelHint />
     </>
@@ -29,7 +29,7 @@ function ModelHint() {
   )
   if (!missing) return null
   return (
-    // The profiles may be on their way.
+    // Delayed: the profiles may still be loading.
     <div className="floating-hint ov-delayed">
       <Button icon={Cpu} onClick={() => navigate('/models')}>
         先配置本机图片模型

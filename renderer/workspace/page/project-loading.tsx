@@ -3,7 +3,7 @@ import { Button } from '../../ui/button'
 import { PageError, PageLoading } from '../../ui/page-state'
 import { useWorkspace, useWorkspaceOperations } from '../controller/use-workspace'
 
-/** Stands until the project of the page's address has arrived. */
+/** Shown until the project named in the URL has loaded. */
 export function ProjectLoading() {
   const failed = useWorkspace(({ runtime }) => runtime.failed && !runtime.fetching)
   const { refetchRuntime } = useWorkspaceOperations()

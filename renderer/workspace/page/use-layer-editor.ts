@@ -5,11 +5,11 @@ import { useWorkspace } from '../controller/use-workspace'
 
 type OpenLayerEditor = (
   source: Pick<LayerSource, 'kind' | 'id'>,
-  /** The picture to show while the editor loads. */
+  /** The image to show while the editor loads. */
   layerPreview: string | undefined,
 ) => Promise<void>
 
-/** Undefined where the service has no layer editor. */
+/** Returns `undefined` if the service has the layer editor disabled. */
 export function useLayerEditor(): OpenLayerEditor | undefined {
   const enabled = useWorkspace((state) => state.capabilities.layer_editor_enabled === true)
   const projectId = useWorkspace((state) => state.projectId)
@@ -18,7 +18,8 @@ export function useLayerEditor(): OpenLayerEditor | undefined {
   if (!enabled) return undefined
   return async (source, layerPreview) => {
     const url = await layerEditorOpenUrl(queryClient, { ...source, projectId })
-    // This page and its button stay until the editor's has loaded; a double click opens it once.
+    // This page stays mounted while the editor's route loads, so a double click would navigate
+    // twice.
     if (!window.location.href.endsWith(url)) navigate(url, { state: { layerPreview } })
   }
 }

@@ -1,16 +1,16 @@
 import { type CSSProperties, useState } from 'react'
 import { PaneResizer } from '../artwork/pane-resizer'
 import { useWorkspace } from '../controller/use-workspace'
-import { ArtworkPane } from './artwork-pane'
-import { useArtworkView } from './artwork-view'
-import { Conversation } from './conversation'
-import { ConversationHeader } from './conversation-header'
-import { RevisionEditor } from './revision-editor'
-import { ViewTabs } from './view-tabs'
-import { WorkspaceComposer } from './workspace-composer'
+import { ArtworkPane } from './artwork/artwork-pane'
+import { useArtworkView } from './artwork/artwork-view'
+import { ViewTabs } from './artwork/view-tabs'
+import { RevisionEditor } from './composer/revision-editor'
+import { WorkspaceComposer } from './composer/workspace-composer'
+import { Conversation } from './timeline/conversation'
+import { ConversationHeader } from './timeline/conversation-header'
 import './workspace-panels.css'
 
-/** Conversation and artwork side by side; an image under revision takes the conversation's place. */
+/** The conversation and artwork panes; during a revision the editor replaces the conversation. */
 export function WorkspacePanels({ revising }: { revising: boolean }) {
   const { hiddenSide, hide } = useArtworkView()
   const projectId = useWorkspace((state) => state.projectId)

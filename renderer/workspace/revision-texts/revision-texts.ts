@@ -1,24 +1,24 @@
 import { hasNote, type ImageAnnotation } from '../annotations/image-annotation'
 import { clampToRange } from '../annotations/spaces'
 
-/** What an empty remark asks for. */
-export const REMARK_FOR_NOTES_ALONE = '按图中批注修改。'
+/** Used in place of an empty remark. */
+export const DEFAULT_REMARK = '按图中批注修改。'
 
 export function hasNotedArrows(annotations: readonly ImageAnnotation[]): boolean {
   return annotations.some(hasNote)
 }
 
-/** What the user's bubble in the conversation says. */
+/** The text of the user's message bubble. */
 export function annotationDisplayText(
   text: string,
   annotations: readonly ImageAnnotation[],
 ): string {
   const remark = text.trim()
   if (!hasNotedArrows(annotations)) return remark
-  return remark ? `${REMARK_FOR_NOTES_ALONE}${remark}` : '按图中批注修改'
+  return remark ? `${DEFAULT_REMARK}${remark}` : '按图中批注修改'
 }
 
-/** The remark with the notes below it, numbered by their place in the list. */
+/** The remark followed by the notes, each numbered by its position in the list. */
 export function annotationFeedbackText(
   text: string,
   annotations: readonly ImageAnnotation[],
@@ -38,7 +38,7 @@ export function arrowPositionText({ x, y, endX = x, endY = y }: ImageAnnotation)
   return `箭头 ${percent(x)},${percent(y)} 指向 ${percent(endX)},${percent(endY)}`
 }
 
-/** One order for the image model per noted arrow; the places are those in the annotated picture. */
+/** One instruction per arrow with a note; the coordinates are relative to the snapshot. */
 export function annotationInstructionLines(annotations: readonly ImageAnnotation[]): string {
   const percent = (value: number) => `${(clampUnit(value) * 100).toFixed(1)}%`
   return annotations
@@ -54,15 +54,15 @@ export function annotationInstructionLines(annotations: readonly ImageAnnotation
 }
 
 /**
- * The prompt for the user's own image model, which gets the clean image as reference image 0 and,
- * with a snapshot, the annotated picture as reference image 1.
+ * The prompt for a local image model, which gets the clean image as reference image 0 and the
+ * annotation snapshot, if any, as reference image 1.
  */
 export function localRevisionPrompt(
   feedback: string,
   annotations: readonly ImageAnnotation[],
   hasSnapshot: boolean,
 ): string {
-  const remark = feedback.trim() || REMARK_FOR_NOTES_ALONE
+  const remark = feedback.trim() || DEFAULT_REMARK
   const instructions = annotationInstructionLines(annotations)
   return [
     '图片修改任务：以 reference image[0] 作为干净原图，保持原图主体身份、构图比例、材质细节和商业摄影风格。',

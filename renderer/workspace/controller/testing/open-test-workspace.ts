@@ -6,13 +6,13 @@ import { MemoryRuntime } from '../../../../app/src/runtime/memory/memory-runtime
 import { startHost } from '../../../../app/src/start-host'
 import { temporaryFolder } from '../../../../app/src/testing/temporary-folder'
 import { startLocalService } from '../../../../local-service/start-local-service'
+import type { WorkspaceState } from '../state/workspace-state'
 import { createWorkspaceController } from '../workspace-controller'
-import type { WorkspaceState } from '../workspace-state'
 
-// Without a window the cache takes this for a server and never polls.
+// Without a window, React Query assumes a server and never polls.
 environmentManager.setIsServer(() => false)
 
-/** The design service and the application's host, signed in, with a page's globals in place. */
+/** Starts the local service and a signed-in host, and stubs the page's globals. */
 export async function startTestHost() {
   const service = await startLocalService({ apiPort: 0, webPort: 0 })
   onTestFinished(() => service.close())
@@ -42,7 +42,7 @@ export async function startTestHost() {
   return { service, control: service.control, runtime }
 }
 
-/** A workspace at the address, without a screen. */
+/** Starts a workspace controller at the path, without any UI. */
 export function openWorkspace(path = '/agent') {
   const page = {
     document: Object.assign(new EventTarget(), { hidden: false }),

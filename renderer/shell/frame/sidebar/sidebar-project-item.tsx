@@ -1,0 +1,108 @@
+import { Check, Folder, FolderOpen, Layers2, Pencil } from 'lucide-react'
+import { type KeyboardEvent, useState } from 'react'
+import { Link } from 'react-router'
+import { layerProjectPath, projectPath } from '../../../api/page-paths'
+import type { Project } from '../../../api/records/project'
+import { Icon } from '../../../ui/icon'
+import { IconButton } from '../../../ui/icon-button'
+import { onSingleClick } from '../../../ui/on-single-click'
+import { TextField } from '../../../ui/text-field'
+import { WaitingDot } from '../../../ui/waiting-dot'
+import { isWaitingForUser, projectStatusLabel, relativeTimeLabel } from './project-labels'
+import { useRenameProject } from './use-rename-project'
+
+const PROJECT_NAME_MAX_LENGTH = 32
+
+interface SidebarProjectItemProps {
+  project: Project
+  current: boolean
+  onError: (error: unknown) => void
+}
+
+export function SidebarProjectItem({ project, current, onError }: SidebarProjectItemProps) {
+  const [draft, setDraft] = useState<string>()
+  const rename = useRenameProject(project.id, onError)
+  const name = project.name || project.brief_summary || ''
+  const editing = draft !== undefined
+
+  function startEditing() {
+    // The brief summary can exceed the name's length limit.
+    setDraft(project.name || name.slice(0, PROJECT_NAME_MAX_LENGTH))
+  }
+
+  function commit() {
+    const newName = draft?.trim()
+    if (rename.isPending) return
+    if (!newName) return onError(new Error('项目名称不能为空。'))
+    if (newName === project.name) return setDraft(undefined)
+    rename.mutate(newName, { onSuccess: () => setDraft(undefined) })
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Enter') commit()
+    if (event.key === 'Escape' && !rename.isPending) setDraft(undefined)
+  }
+
+  return (
+    <li className="sidebar-project" data-editing={editing}>
+      {editing ? (
+        <div className="sidebar-project-row">
+          <Icon of={projectIcon(project, current)} />
+          <TextField
+            size="compact"
+            aria-label="项目名称"
+            maxLength={PROJECT_NAME_MAX_LENGTH}
+            value={draft}
+            autoFocus
+            onFocus={(event) => event.target.select()}
+            onChange={(event) => setDraft(event.target.value)}
+            onKeyDown={onKeyDown}
+          />
+        </div>
+      ) : (
+        <ProjectLink project={project} name={name} current={current} />
+      )}
+      <IconButton
+        className="sidebar-project-edit"
+        icon={editing ? Check : Pencil}
+        iconSize="small"
+        label={editing ? '保存项目名称' : '编辑项目名称'}
+        busy={rename.isPending}
+        // Keeps the focus in the field.
+        onMouseDown={(event) => editing && event.preventDefault()}
+        onClick={onSingleClick(editing ? commit : startEditing)}
+      />
+    </li>
+  )
+}
+
+function ProjectLink(props: { project: Project; name: string; current: boolean }) {
+  const { project, name, current } = props
+  const time = project.updated_at || project.created_at
+  const timeLabel = relativeTimeLabel(time)
+  return (
+    <Link
+      className="sidebar-project-row"
+      to={pathOf(project)}
+      aria-current={current ? 'page' : undefined}
+    >
+      <Icon of={projectIcon(project, current)} />
+      <span className="sidebar-project-name">{name || '未命名项目'}</span>
+      {timeLabel && <time dateTime={time}>{timeLabel}</time>}
+      <span className="sidebar-project-status">
+        {isWaitingForUser(project.status) && <WaitingDot />}
+        {projectStatusLabel(project.status)}
+      </span>
+    </Link>
+  )
+}
+
+function pathOf({ id, project_kind }: Project): string {
+  return project_kind === 'layer_edit' ? layerProjectPath(id) : projectPath(id)
+}
+
+function projectIcon({ project_kind }: Project, current: boolean) {
+  if (project_kind === 'layer_edit') return Layers2
+  return current ? FolderOpen : Folder
+}

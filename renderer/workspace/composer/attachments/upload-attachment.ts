@@ -1,0 +1,17 @@
+import { desktopClient } from '../../../api/client/desktop-client'
+import { readFileBase64 } from '../../../api/client/read-file-base64'
+import type { ProjectAsset } from '../../../api/records/project-asset'
+import { assetTypeForFile } from './attachment-kinds'
+
+/** Uploads a file. Without a project, the brief attaches it later by its id. */
+export async function uploadAttachment(file: File, projectId?: string): Promise<ProjectAsset> {
+  const { asset } = await desktopClient.assets.upload({
+    projectId: projectId || undefined,
+    assetType: assetTypeForFile(file),
+    fileName: file.name || 'asset',
+    mimeType: file.type || 'application/octet-stream',
+    base64: await readFileBase64(file),
+  })
+
+  return asset
+}

@@ -1,8 +1,0 @@
-import { useQuery } from '@tanstack/react-query'
-import { fetchDesigners } from '../../api/workspace-api'
-
-export const designersQuery = { queryKey: ['desktop-designers'], queryFn: fetchDesigners }
-
-export function useDesigners() {
-  return useQuery(designersQuery)
-}

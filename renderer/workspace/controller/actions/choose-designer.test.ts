@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import { localConversation } from '../selectors/project'
+import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
+
+const SELECTION = { path: '/api/v2/projects/:id/designer-selection' }
+
+test.each([
+  {
+    routing: 'recommend' as const,
+    choose: 'recommendation',
+    sent: { designer_id: 'suxiaoman', use_designer_default_image_spec: true },
+    spec: { image_resolution_tier: '1K', image_aspect_ratio: '4:5' },
+  },
+  {
+    // The project's designer, not the page's default one.
+    routing: 'recommend' as const,
+    choose: 'current',
+    sent: { designer_id: 'mobai', use_designer_default_image_spec: true },
+  },
+  {
+    routing: 'eligible' as const,
+    choose: 'direct',
+    sent: { designer_id: 'mobai', direct_generation_token: 'direct-generation-92' },
+  },
+  {
+    routing: 'routing_unavailable' as const,
+    choose: 'direct',
+    sent: { designer_id: 'mobai', manual_direct_generation: true },
+  },
+])('$routing: the user chooses $choose', async ({ routing, choose, sent, spec }) => {
+  const { control } = await startTestHost()
+  const seed = { state: 'designer_choice' as const, routing, designerId: 'mobai' }
+  const { id } = control.seedProject(seed).project
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  const waiting = await until(
+    (current) => current.designers[0] && localConversation(current).routing.evaluation,
+  )
+  const { evaluation } = localConversation(waiting).routing
+
+  const recommendation = choose === 'recommendation' ? evaluation?.recommendations?.[0] : undefined
+  await operations.chooseDesigner(recommendation, choose === 'direct' ? 'direct' : 'proposal')
+  const [request] = control.requests(SELECTION)
+  expect(request?.body).toMatchObject(sent)
+  expect(localConversation(state()).routing.evaluation).toBeUndefined()
+  expect(state().runtime.job?.status).not.toBe('waiting_input')
+  if (spec) expect(state().imageSpec).toMatchObject(spec)
+})
+
+test('routing notes accumulate, and a rejected selection can be retried', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'designer_choice' }).project
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  await until((current) => localConversation(current).routing.evaluation)
+
+  for (const preference of ['擅长插画', '  ', '不使用人物']) {
+    operations.editRoutingExtra(preference)
+    await operations.rerunDesignerRouting()
+  }
+  const evaluations = control.requests({ path: '/api/designer-routing/evaluate' })
+  expect(evaluations.map(({ body }) => body)).toMatchObject([
+    { routing_notes: '擅长插画', brief: state().runtime.project?.brief_summary },
+    { routing_notes: '擅长插画\n不使用人物' },
+  ])
+
+  control.failNext({ ...SELECTION, status: 500 })
+  await operations.chooseDesigner()
+  expect(state().toast?.kind).toBe('error')
+  expect(localConversation(state()).routing).toMatchObject({ pending: false, evaluation: {} })
+})
+
+test('a selection whose response was lost is not offered again', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'designer_choice' }).project
+  const { operations, until } = openWorkspace(`/agent?project_id=${id}`)
+  await until((current) => localConversation(current).routing.evaluation)
+  // Twice, because the client retries once by itself.
+  for (let count = 0; count < 2; count += 1) control.dropNext({ ...SELECTION, when: 'after' })
+  await operations.chooseDesigner()
+  await until((current) => current.runtime.job?.status === 'running')
+  await until((current) => !localConversation(current).routing.evaluation)
+})

@@ -1,0 +1,41 @@
+import { isRevisionSource } from '../../composer/attachments/attachment-kinds'
+import { uploadAttachment } from '../../composer/attachments/upload-attachment'
+import { type ModelChoice, saveModelChoice } from '../../composer/models/model-choice'
+import type { Workspace } from '../state/workspace'
+import { markAssetsStale } from '../updates/query-cache'
+import { withoutRevision } from '../updates/revision-source'
+import { showError } from '../updates/toasts'
+import { trackRequest } from '../updates/track-request'
+
+export async function uploadComposerFile(workspace: Workspace, file: File): Promise<void> {
+  const { store } = workspace
+  const { projectId } = store.getState()
+  await trackRequest(workspace, 'uploadComposerFile', projectId, async () => {
+    try {
+      const asset = await uploadAttachment(file, projectId)
+      store.setState((state) =>
+        state.projectId === projectId
+          ? { composerAssets: [...state.composerAssets, asset] }
+          : state,
+      )
+      if (projectId) markAssetsStale(workspace, projectId)
+    } catch (error) {
+      showError(workspace, error)
+      throw error
+    }
+  })
+}
+
+/** Removing the image being revised ends the revision. */
+export function removeComposerAsset({ store }: Workspace, id: string): void {
+  store.setState((state) => {
+    const removed = state.composerAssets.find((asset) => asset.id === id)
+    if (removed && isRevisionSource(removed)) return withoutRevision(state)
+    return { composerAssets: state.composerAssets.filter((asset) => asset !== removed) }
+  })
+}
+
+export function chooseModel({ store }: Workspace, choice: ModelChoice): void {
+  store.setState({ modelChoice: choice })
+  saveModelChoice(choice)
+}

@@ -1,0 +1,58 @@
+import type { SaveAllImagesItem } from '../../../../contract/assets'
+import { getDesktopBridge } from '../../../api/client/desktop-bridge'
+import { desktopClient } from '../../../api/client/desktop-client'
+import { isRequestPending } from '../selectors/activity'
+import type { Workspace } from '../state/workspace'
+import type { WorkspaceState } from '../state/workspace-state'
+import { showError, showToast } from '../updates/toasts'
+import { trackRequest } from '../updates/track-request'
+
+export async function downloadAllArtworks(workspace: Workspace): Promise<void> {
+  const state = workspace.store.getState()
+  if (isRequestPending(state, 'downloadAllArtworks')) return
+  const items = savableImages(state)
+  await trackRequest(workspace, 'downloadAllArtworks', state.projectId, async () => {
+    try {
+      if (!(await desktopClient.images.saveAllImages(items))) return
+      const text = getDesktopBridge()
+        ? `已保存 ${items.length} 张作品。`
+        : `已将 ${items.length} 张作品保存到下载文件夹。`
+      showToast(workspace, 'success', text)
+    } catch (error) {
+      showError(workspace, error)
+    }
+  })
+}
+
+/** Server variants can be downloaded only once they are settled. */
+function savableImages({ runtime, localImages }: WorkspaceState): SaveAllImagesItem[] {
+  const settled = (runtime.project?.variants ?? []).filter(
+    (variant) => variant.settlement_status === 'settled',
+  )
+  return [
+    ...settled.map(({ id }) => ({ id, kind: 'remote' as const })),
+    ...localImages.map(({ id }) => ({ id, kind: 'local' as const })),
+  ]
+}
+
+export async function saveArtwork(workspace: Workspace, id: string): Promise<void> {
+  const isLocal = workspace.store.getState().localImages.some((image) => image.id === id)
+  try {
+    if (isLocal) await desktopClient.images.saveLocalImageAs(id)
+    else if (await desktopClient.images.saveRemoteImageAs(id)) {
+      showToast(workspace, 'success', '候选图已保存。')
+    }
+  } catch (error) {
+    showError(workspace, error)
+  }
+}
+
+export async function revealLocalImage(workspace: Workspace, id: string): Promise<void> {
+  try {
+    const found = await desktopClient.images.revealLocalImage(id)
+    if (found) showToast(workspace, 'success', '已打开图片所在位置。')
+    else showToast(workspace, 'error', '没有找到这张本机图片。')
+  } catch (error) {
+    showError(workspace, error)
+  }
+}

@@ -1,0 +1,180 @@
+import { errorMessageText } from '../../../api/client/error-message-text'
+import type { ImageSpec } from '../../../api/records/image-spec'
+import type { Project } from '../../../api/records/project'
+import { isUnifiedProposalDirection } from '../../../api/records/read-image-plan'
+import type { WorkflowJob } from '../../../api/records/workflow-job'
+import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
+import {
+  fetchWorkflowRuntime,
+  postDirectionSelection,
+  postGenerate,
+  postJobRetry,
+} from '../../../api/workspace-api'
+import { SERVER_MODEL } from '../../composer/models/model-choice'
+import { projectImageCount } from '../../image-spec/project-image-count'
+import { isRequestPending } from '../selectors/activity'
+import { canRetryJob } from '../selectors/job'
+import { isUnfinished, lastGeneration, localInitialImages } from '../selectors/local-images'
+import { isRetired } from '../selectors/project'
+import { promptDirty } from '../selectors/prompts'
+import type { Workspace } from '../state/workspace'
+import type { WorkspaceState, WorkspaceToast } from '../state/workspace-state'
+import {
+  addErrorMessage,
+  createUserMessage,
+  createWaitingMessage,
+  NO_PENDING_MESSAGES,
+  updateConversation,
+} from '../updates/conversation'
+import { acceptRuntime, refetchRuntime, setOpenProject } from '../updates/query-cache'
+import { showServerError } from '../updates/server-error'
+import { showToast } from '../updates/toasts'
+import { trackRequest } from '../updates/track-request'
+import { adoptImageSpec, commitImageSpec, saveImageSpec } from './image-spec'
+import { submitLocalGeneration } from './local-generation'
+
+/** Generates a direction's images with the server model or the selected local model. */
+export async function generateImages(
+  workspace: Workspace,
+  requestedDirectionId?: string,
+): Promise<void> {
+  const state = workspace.store.getState()
+  if (isRetired(state) || state.runtime.failed) return
+  if (isRequestPending(state, 'savePlanPrompts', 'generateImages')) return
+  const blocker = generationBlocker(state)
+  if (blocker) {
+    showToast(workspace, blocker.kind, blocker.message)
+    return
+  }
+  const { project } = state.runtime
+  const directionId =
+    requestedDirectionId || project?.selected_direction_id || project?.directions?.[0]?.id
+  if (!project || !directionId) {
+    showToast(workspace, 'error', '请先创建项目并生成创意方向。')
+    return
+  }
+  const direction = project.directions?.find(({ id }) => id === directionId)
+  const needsManifest = direction !== undefined && isUnifiedProposalDirection(direction)
+  if (needsManifest && !project.generation_manifest?.sha256) {
+    showToast(workspace, 'error', '当前方案缺少生图清单，请刷新项目后重试。')
+    await refetchRuntime(workspace, project.id)
+    return
+  }
+  await trackRequest(workspace, 'generateImages', project.id, async () => {
+    const spec = commitImageSpec(workspace, false)
+    const prepared = await prepareProject(workspace, project, directionId, spec)
+    // Do not spend credits on a project that the user has left in the meantime.
+    if (prepared && workspace.store.getState().projectId === prepared.id) {
+      await startGeneration(workspace, prepared, spec)
+    }
+  })
+}
+
+function generationBlocker(state: WorkspaceState): WorkspaceToast | undefined {
+  const { localJobs, runtime } = state
+  const { project } = runtime
+  if (isUnfinished(lastGeneration(localJobs))) {
+    const message = '请在本机图片任务中继续或重试未完成图片，成功图片会保留。'
+    return { kind: 'info', message }
+  }
+  if (!project) return undefined
+  const isAlreadyGenerated =
+    project.status === 'delivered' ||
+    ((project.variants ?? []).length > 0 && !retryableJob(state)) ||
+    localInitialImages(state).length >= projectImageCount(project)
+  if (isAlreadyGenerated) return { kind: 'error', message: '当前项目已经生成过候选图。' }
+  if ((project.directions ?? []).some((direction) => promptDirty(state, direction))) {
+    return { kind: 'error', message: '请先保存提示词，再生成图片。' }
+  }
+  return undefined
+}
+
+/** Saves the direction and the image spec, which determine the generation manifest. */
+async function prepareProject(
+  workspace: Workspace,
+  project: Project,
+  directionId: string,
+  spec: ImageSpec,
+): Promise<Project | undefined> {
+  const selected =
+    project.selected_direction_id === directionId
+      ? project
+      : await selectDirection(workspace, project.id, directionId)
+  if (!selected?.generation_manifest) return selected
+  // A retry sends the spec itself; changing the manifest would start a new job instead.
+  if (selected.status === 'failed' && retryableJob(workspace.store.getState())) return selected
+  return saveImageSpec(workspace, selected.id, spec)
+}
+
+async function selectDirection(
+  workspace: Workspace,
+  projectId: string,
+  directionId: string,
+): Promise<Project | undefined> {
+  return trackRequest(workspace, 'selectDirection', projectId, async () => {
+    try {
+      const { project } = await postDirectionSelection(projectId, directionId)
+      setOpenProject(workspace, project)
+      return project
+    } catch (error) {
+      addErrorMessage(workspace, projectId, `服务器图片模型生成失败：${errorMessageText(error)}`)
+      return undefined
+    }
+  })
+}
+
+async function startGeneration(
+  workspace: Workspace,
+  project: Project,
+  spec: ImageSpec,
+): Promise<void> {
+  const onServer = workspace.store.getState().modelChoice === SERVER_MODEL
+  updateConversation(workspace, project.id, {
+    pendingMessage: createUserMessage('desktop-generate-user', 'user_message', '生成图片'),
+    waitingMessage: createWaitingMessage(
+      'desktop-generate-designer',
+      onServer ? '正在生成图片。' : '正在调用本机图片模型。',
+    ),
+  })
+  if (onServer) await generateOnServer(workspace, project, spec)
+  else await submitLocalGeneration(workspace, project, spec)
+}
+
+async function generateOnServer(
+  workspace: Workspace,
+  project: Project,
+  spec: ImageSpec,
+): Promise<void> {
+  const { id } = project
+  const stoppedJob = retryableJob(workspace.store.getState())
+  updateConversation(workspace, id, { insufficientCredits: false })
+  await trackRequest(workspace, 'generateOnServer', id, async () => {
+    try {
+      const runtime = await requestGeneration(project, spec, stoppedJob)
+      updateConversation(workspace, id, { waitingMessage: undefined })
+      acceptRuntime(workspace, runtime)
+      adoptImageSpec(workspace, spec, runtime.project)
+    } catch (error) {
+      updateConversation(workspace, id, NO_PENDING_MESSAGES)
+      showServerError(workspace, id, error)
+    }
+  })
+}
+
+async function requestGeneration(
+  { id, generation_manifest }: Project,
+  spec: ImageSpec,
+  stoppedJob: WorkflowJob | undefined,
+): Promise<WorkflowRuntime> {
+  const response = await postGenerate(id, spec, generation_manifest?.sha256)
+  if (!stoppedJob) return response
+  // For a known idempotency key the service replays its old response, even if that job has stopped.
+  const runtime = await fetchWorkflowRuntime(id)
+  const { job } = runtime
+  return job?.id === stoppedJob.id && job.retryable ? postJobRetry(job.id, spec) : runtime
+}
+
+/** The latest server job, if it stopped before finishing and can be retried. */
+function retryableJob(state: WorkspaceState): WorkflowJob | undefined {
+  return state.modelChoice === SERVER_MODEL && canRetryJob(state) ? state.runtime.job : undefined
+}

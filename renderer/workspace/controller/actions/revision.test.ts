@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import { desktopClient } from '../../../api/client/desktop-client'
+import type { AnnotationSubmission } from '../../annotations/image-annotation'
+import { lacksCredits } from '../selectors/job'
+import { localConversation } from '../selectors/project'
+import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
+
+const ARROW = {
+  id: '1',
+  tool: 'arrow',
+  x: 0.2,
+  y: 0.2,
+  endX: 0.5,
+  endY: 0.5,
+  text: '调亮',
+} as const
+const PIXEL =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+
+function submissionFor(sourceId: string): AnnotationSubmission {
+  const image_rect = { x: 0, y: 0, width: 1, height: 1 }
+  return {
+    sourceId,
+    draft: { feedback: '标题大一点', annotations: [ARROW] },
+    annotationSnapshot: { data_url: PIXEL, width: 1, height: 1, image_rect, annotations: [ARROW] },
+  }
+}
+
+test.each([
+  { model: 'server', failure: { path: '/api/v2/variants/:id/revise', status: 500 } },
+  {
+    model: 'server',
+    failure: { path: '/api/v2/variants/:id/revise', status: 402, code: 'INSUFFICIENT_CREDITS' },
+  },
+  { model: 'local', failure: { path: '/v1/images/edits', status: 400 } },
+])('a revision that fails with $failure restores the draft', async ({ model, failure }) => {
+  const { control, service } = await startTestHost()
+  const { id } = control.seedProject({ state: 'delivered', imageCount: 1 }).project
+  const localProfile = await desktopClient.models.save({
+    name: '本机',
+    baseUrl: service.apiUrl,
+    modelId: 'poster-image-1',
+    apiKey: 'key',
+    enabled: true,
+  })
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  const { runtime } = await until((current) => current.apiBaseUrl && current.runtime.project)
+  operations.chooseModel(model === 'local' ? localProfile.id : model)
+  const variant = runtime.project!.variants![0]!
+  operations.beginVariantRevision(variant)
+  expect(state().composerAssets).toMatchObject([{ id: `revision:variant:${variant.id}` }])
+
+  control.failNext(failure)
+  const rejected = operations.sendComposer(submissionFor(variant.id))
+  expect(state()).toMatchObject({ revision: undefined, annotations: [], composerText: '' })
+  await rejected
+  expect(state()).toMatchObject({
+    revision: { kind: 'variant', image: { id: variant.id } },
+    annotations: [ARROW],
+    composerText: '标题大一点',
+    composerAssets: [{ id: `revision:variant:${variant.id}` }],
+  })
+  const isOutOfCredits = failure.code === 'INSUFFICIENT_CREDITS'
+  expect(lacksCredits(state())).toBe(isOutOfCredits)
+  expect(localConversation(state()).runtimeMessages).toHaveLength(isOutOfCredits ? 0 : 1)
+
+  await operations.sendComposer(submissionFor(variant.id))
+  if (model === 'local') {
+    const { localImages } = await until((current) => current.localImages.length)
+    expect(localImages[0]).toMatchObject({
+      kind: 'revision',
+      displayPrompt: '按图中批注修改。标题大一点',
+    })
+  } else {
+    expect(state().runtime.job?.workflow_name).toBe('revision_v2')
+  }
+  expect(state().revision).toBeUndefined()
+})

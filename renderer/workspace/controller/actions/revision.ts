@@ -1,0 +1,213 @@
+import { desktopClient } from '../../../api/client/desktop-client'
+import { errorMessageText } from '../../../api/client/error-message-text'
+import { localImagesKey } from '../../../api/queries/query-keys'
+import type { ImageSpec } from '../../../api/records/image-spec'
+import type { ImageVariant } from '../../../api/records/image-variant'
+import { postVariantRevision } from '../../../api/workspace-api'
+import { resolveMediaUrl } from '../../../images/media-url'
+import {
+  type AnnotationDraft,
+  type AnnotationSnapshot,
+  type AnnotationSubmission,
+  hasNote,
+  type ImageAnnotation,
+} from '../../annotations/image-annotation'
+import { SERVER_MODEL } from '../../composer/models/model-choice'
+import {
+  annotationDisplayText,
+  annotationFeedbackText,
+  DEFAULT_REMARK,
+  localRevisionPrompt,
+} from '../../revision-texts/revision-texts'
+import { localRevisions } from '../selectors/local-images'
+import { isRetired } from '../selectors/project'
+import type { Workspace } from '../state/workspace'
+import type { RevisionTarget, SentInput, WorkspaceState } from '../state/workspace-state'
+import {
+  addErrorMessage,
+  createUserMessage,
+  createWaitingMessage,
+  NO_PENDING_MESSAGES,
+  updateConversation,
+} from '../updates/conversation'
+import { acceptRuntime } from '../updates/query-cache'
+import { restoreInput } from '../updates/restore-input'
+import { revisionSourceAsset, withoutRevision } from '../updates/revision-source'
+import { showServerError } from '../updates/server-error'
+import { showToast } from '../updates/toasts'
+import { trackRequest } from '../updates/track-request'
+import { commitImageSpec } from './image-spec'
+import { localModelFields, selectedProfileId } from './local-request'
+
+export function beginRevision(workspace: Workspace, revision: RevisionTarget): void {
+  const state = workspace.store.getState()
+  const { project } = state.runtime
+  if (!project || isRetired(state)) return
+  const limit = project.max_revision_rounds ?? state.capabilities.max_revision_rounds
+  const used =
+    state.modelChoice === SERVER_MODEL
+      ? (project.revision_count ?? 0)
+      : localRevisions(state).length
+  if (typeof limit === 'number' && used >= limit) {
+    const text = `已达到最大修改轮数（${limit}轮），请新建委托继续。`
+    addErrorMessage(workspace, project.id, text)
+    return
+  }
+  workspace.store.setState({
+    revision,
+    annotations: [],
+    composerAssets: [revisionSourceAsset(revision)],
+  })
+  updateConversation(workspace, project.id, { revisionError: '' })
+  showToast(workspace, 'info', '可直接在图上批注，也可以补充整体修改意见。')
+}
+
+export function editRevision({ store }: Workspace, draft: AnnotationDraft): void {
+  store.setState({ composerText: draft.feedback, annotations: draft.annotations })
+}
+
+export function closeRevision({ store }: Workspace): void {
+  store.setState(withoutRevision)
+}
+
+/** One revision request: the remark, the annotated arrows and their snapshot. */
+interface Revision {
+  readonly projectId: string
+  readonly target: RevisionTarget
+  readonly remark: string
+  readonly arrows: readonly ImageAnnotation[]
+  readonly snapshot: AnnotationSnapshot | undefined
+  readonly spec: ImageSpec
+  /** Restored to the composer if the revision fails. */
+  readonly sent: SentInput
+}
+
+export async function sendRevision(
+  workspace: Workspace,
+  target: RevisionTarget,
+  submission: AnnotationSubmission | undefined,
+): Promise<void> {
+  const { projectId, composerText, annotations } = workspace.store.getState()
+  const draft = submission?.draft ?? { feedback: composerText, annotations }
+  const remark = draft.feedback.trim()
+  const arrows = draft.annotations.filter(hasNote)
+  const snapshot = submission?.annotationSnapshot
+  if (submission && submission.sourceId !== target.image.id) return
+  if (arrows.length > 0 ? !snapshot : !remark) return
+
+  const spec = commitImageSpec(workspace)
+  const source = revisionSourceAsset(target)
+  const sent = { text: remark, assets: [source], revision: target, annotations: draft.annotations }
+  const revision = { projectId, target, remark, arrows, snapshot, spec, sent }
+  const onServer =
+    target.kind === 'variant' && workspace.store.getState().modelChoice === SERVER_MODEL
+  updateConversation(workspace, projectId, {
+    pendingMessage: createUserMessage(
+      'desktop-user',
+      'user_revision',
+      annotationDisplayText(remark, arrows),
+      [source],
+    ),
+    waitingMessage: createWaitingMessage(
+      'desktop-designer',
+      waitingText(arrows.length > 0, onServer),
+    ),
+    revisionError: '',
+  })
+  workspace.store.setState((state) => ({ ...withoutRevision(state), composerText: '' }))
+  if (onServer) await reviseVariantOnServer(workspace, target.image, revision)
+  else await reviseWithLocalModel(workspace, revision)
+}
+
+async function reviseVariantOnServer(
+  workspace: Workspace,
+  variant: ImageVariant,
+  { projectId, remark, arrows, snapshot, sent }: Revision,
+): Promise<void> {
+  updateConversation(workspace, projectId, { insufficientCredits: false })
+  await trackRequest(workspace, 'reviseVariantOnServer', projectId, async () => {
+    try {
+      const feedback = annotationFeedbackText(
+        remark || DEFAULT_REMARK,
+        snapshot?.annotations ?? arrows,
+      )
+      const runtime = await postVariantRevision(variant.id, feedback, snapshot)
+      updateConversation(workspace, projectId, { waitingMessage: undefined })
+      acceptRuntime(workspace, runtime)
+    } catch (error) {
+      restoreRevisionDraft(workspace, projectId, sent, error)
+      showServerError(workspace, projectId, error, '服务器图片模型修改失败：')
+    }
+  })
+}
+
+async function reviseWithLocalModel(workspace: Workspace, revision: Revision): Promise<void> {
+  const { projectId, sent } = revision
+  await trackRequest(workspace, 'reviseWithLocalModel', projectId, async () => {
+    try {
+      const source = await sourceFields(workspace.store.getState(), revision.target)
+      await desktopClient.images.reviseLocal({
+        ...localModelFields(workspace.store.getState().modelChoice, revision.spec),
+        ...source,
+        ...revisionTexts(revision),
+        annotationSnapshot: revision.snapshot && { ...revision.snapshot },
+      })
+      updateConversation(workspace, projectId, NO_PENDING_MESSAGES)
+      showToast(workspace, 'success', '修改图已保存到本地。')
+    } catch (error) {
+      restoreRevisionDraft(workspace, projectId, sent, error)
+      const text = `本机图片模型修改失败：${errorMessageText(error)}`
+      addErrorMessage(workspace, projectId, text)
+    }
+    await workspace.queryClient.invalidateQueries({ queryKey: localImagesKey(projectId) })
+  })
+}
+
+/** The host already has local images; a server variant is sent with the request. */
+async function sourceFields(
+  { projectId, apiBaseUrl, modelChoice }: WorkspaceState,
+  target: RevisionTarget,
+) {
+  if (target.kind === 'local') {
+    const { image } = target
+    // The server model cannot revise a local image, so fall back to the model that generated it.
+    const profileId = selectedProfileId(modelChoice) ?? image.profileId
+    return { profileId, projectId: image.projectId, sourceImageId: image.id }
+  }
+  const imageUrl = resolveMediaUrl(target.image.image_url, apiBaseUrl)
+  const { dataUrl, mimeType } = await desktopClient.media.imageToDataUrl(imageUrl)
+  return {
+    projectId,
+    planIndex: target.image.direction_image_index ?? undefined,
+    sourceImageId: target.image.id,
+    sourceImageDataUrl: dataUrl,
+    sourceImageFileName: '候选图.png',
+    sourceImageMimeType: mimeType,
+  }
+}
+
+function revisionTexts({ remark, arrows, snapshot }: Revision) {
+  const displayPrompt = annotationDisplayText(remark, arrows)
+  if (arrows.length === 0) return { prompt: remark, displayPrompt }
+  const annotations = snapshot?.annotations ?? arrows
+  return { prompt: localRevisionPrompt(remark, annotations, Boolean(snapshot)), displayPrompt }
+}
+
+function restoreRevisionDraft(
+  workspace: Workspace,
+  projectId: string,
+  sent: SentInput,
+  error: unknown,
+): void {
+  restoreInput(workspace, projectId, sent)
+  updateConversation(workspace, projectId, {
+    ...NO_PENDING_MESSAGES,
+    revisionError: errorMessageText(error),
+  })
+}
+
+function waitingText(hasArrows: boolean, onServer: boolean): string {
+  if (!hasArrows) return '我在处理你的修改意见。'
+  const destination = onServer ? '合并进新版本' : '合并进本机图片模型'
+  return `我在读取原图和批注截图，把位置修改意见${destination}。`
+}

@@ -1,0 +1,33 @@
+import { COUNT_EDITABLE_STATUSES, SPEC_EDITABLE_STATUSES } from '../../image-spec/editable-statuses'
+import type { WorkspaceState } from '../state/workspace-state'
+import { hasUnfinishedManifestJob } from './local-images'
+import { isRetired } from './project'
+
+export function isImageSpecEditable(state: WorkspaceState): boolean {
+  const { project, job } = state.runtime
+  if (!project) return true
+  if (isRetired(state) || hasUnfinishedManifestJob(state.localJobs)) return false
+  const canBeRetried = job?.retryable && (job.status === 'failed' || job.status === 'canceled')
+  return SPEC_EDITABLE_STATUSES.includes(project.status) || canBeRetried === true
+}
+
+export function isImageCountEditable(state: WorkspaceState): boolean {
+  const { project } = state.runtime
+  if (!project) return true
+  return (
+    !isRetired(state) &&
+    COUNT_EDITABLE_STATUSES.includes(project.status) &&
+    !isImageCountLocked(state)
+  )
+}
+
+/** The count is fixed once the prompts exist. */
+export function isImageCountLocked({ runtime: { project } }: WorkspaceState): boolean {
+  return (project?.directions ?? []).length > 0
+}
+
+export function maximumImageCount(state: WorkspaceState): number {
+  const { capabilities, imageCount, lastManualCount } = state
+  const count = imageCount === 'auto' ? lastManualCount : imageCount
+  return capabilities.max_image_count ?? Math.max(1, count)
+}

@@ -1,0 +1,53 @@
+import { isActiveJobStatus } from '../../../api/records/workflow-job'
+import { INSUFFICIENT_CREDITS } from '../../conversation/is-insufficient-credits'
+import type { WorkspaceState } from '../state/workspace-state'
+import { isRetired, localConversation } from './project'
+
+const STOPPED_JOB_MESSAGES: Record<string, string> = {
+  outcome_unknown: '任务结果仍在确认中，请稍后刷新。',
+  canceled: '任务已取消，项目和已完成结果均已保留。',
+  failed: '任务执行失败，可稍后重试。',
+}
+
+export function isServerJobActive(state: WorkspaceState): boolean {
+  return !isRetired(state) && isActiveJobStatus(state.runtime.job?.status)
+}
+
+export function isWaitingForDesigner(state: WorkspaceState): boolean {
+  const { job } = state.runtime
+  return (
+    !isRetired(state) && job?.status === 'waiting_input' && job.wait_reason === 'designer_selection'
+  )
+}
+
+export function lacksCredits(state: WorkspaceState): boolean {
+  const { job } = state.runtime
+  const jobLacksCredits = job?.status === 'failed' && job.error_code === INSUFFICIENT_CREDITS
+  return jobLacksCredits || localConversation(state).insufficientCredits
+}
+
+/** Why the latest job did not succeed; "" if it did, or if it failed for lack of credits. */
+export function jobErrorText(state: WorkspaceState): string {
+  const { job } = state.runtime
+  const defaultMessage = job && STOPPED_JOB_MESSAGES[job.status]
+  return defaultMessage && !lacksCredits(state) ? job.error_summary || defaultMessage : ''
+}
+
+export function canRetryJob({ runtime: { job } }: WorkspaceState): boolean {
+  return job?.retryable === true && job.status !== 'outcome_unknown'
+}
+
+export function canCancelJob({ runtime: { job } }: WorkspaceState): boolean {
+  return job?.status === 'queued' && job.cancelable === true
+}
+
+/** In milliseconds since the epoch. */
+export function jobStartTime({ runtime }: WorkspaceState): number {
+  return (runtime.receivedAt || Date.now()) - Math.max(0, runtime.job?.elapsed_seconds ?? 0) * 1000
+}
+
+/** The number of images that the running job will generate, if known. */
+export function progressTargetCount({ runtime: { project } }: WorkspaceState): number | undefined {
+  const target = project?.target_image_count
+  return project?.resolved_target_image_count ?? (typeof target === 'number' ? target : undefined)
+}

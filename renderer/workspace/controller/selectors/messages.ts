@@ -1,0 +1,28 @@
+import type { ConversationMessage } from '../../../api/records/conversation-message'
+import type { WorkspaceState } from '../state/workspace-state'
+
+export function visibleMessages({ runtime: { project } }: WorkspaceState): ConversationMessage[] {
+  return (project?.messages ?? []).filter((message) => !isHiddenMessage(message))
+}
+
+export function latestQuestions(state: WorkspaceState): ConversationMessage | undefined {
+  return visibleMessages(state).findLast(
+    (message) => message.message_type === 'clarification_questions',
+  )
+}
+
+const HIDDEN_TYPES: readonly string[] = [
+  'direction_proposal',
+  'self_review',
+  'billing_estimate',
+  'workflow_status',
+  'user_direction_choice',
+]
+
+/** Workflow messages that the page shows in another form or not at all. */
+function isHiddenMessage(message: ConversationMessage): boolean {
+  return (
+    HIDDEN_TYPES.includes(message.message_type) ||
+    (message.message_type === 'assistant_text' && message.content_text.startsWith('已解析 Brief：'))
+  )
+}

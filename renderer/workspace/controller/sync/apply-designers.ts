@@ -1,0 +1,29 @@
+import type { Designer } from '../../../api/records/designer'
+import { clearAgentDraft } from '../../composer/drafts/agent-draft'
+import { designerDefaultImageSpec } from '../../image-spec/normalize-image-spec'
+import { sendComposer } from '../actions/send-composer'
+import { selectedDesigner } from '../selectors/project'
+import { imageSpecState } from '../state/image-spec-state'
+import { NEW_BRIEF, type Workspace } from '../state/workspace'
+
+/** A new brief uses its designer's default image spec until the user picks one. */
+export function applyDesigners(workspace: Workspace, designers: readonly Designer[]): void {
+  const { store } = workspace
+  const state = store.getState()
+  const designer = selectedDesigner({ ...state, designers })
+  const usesDesignerDefaults = state.projectId === NEW_BRIEF && !state.imageSpecTouched
+  store.setState({
+    designers,
+    designerId: state.designerId || (designer?.id ?? ''),
+    ...(designer && usesDesignerDefaults && imageSpecState(designerDefaultImageSpec(designer))),
+  })
+  if (designer?.id) sendPendingDraft(workspace)
+}
+
+function sendPendingDraft(workspace: Workspace): void {
+  const { shouldSendDraft, projectId } = workspace.store.getState()
+  if (!shouldSendDraft || projectId !== NEW_BRIEF) return
+  workspace.store.setState({ shouldSendDraft: false })
+  clearAgentDraft()
+  void sendComposer(workspace)
+}

@@ -1,0 +1,47 @@
+import { setImmediate } from 'node:timers/promises'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
+
+const RUNTIME = '/api/v2/projects/:id/runtime'
+
+test('polls a running job every 2 s, every 10 s while hidden, and stops when it ends', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'intake' }).project
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { page, queryClient, operations } = openWorkspace(`/agent?project_id=${id}`)
+
+  async function settleRequests() {
+    do await setImmediate()
+    while (queryClient.isFetching())
+  }
+  async function pollsDuring(seconds: number) {
+    control.clearRequests()
+    for (let second = 0; second < seconds; second += 1) {
+      vi.advanceTimersByTime(1000)
+      await settleRequests()
+    }
+    return control.requests({ path: RUNTIME }).length
+  }
+  function setVisible(visible: boolean) {
+    page.document.hidden = !visible
+    page.document.dispatchEvent(new Event('visibilitychange'))
+  }
+
+  await settleRequests()
+  expect(await pollsDuring(10)).toBe(5)
+  setVisible(false)
+  expect(await pollsDuring(30)).toBe(3)
+  setVisible(true)
+  await settleRequests()
+  expect(await pollsDuring(4)).toBe(2)
+
+  control.finish(id)
+  await pollsDuring(2)
+  expect(await pollsDuring(10)).toBe(0)
+
+  control.failNext({ path: RUNTIME, status: 503 })
+  operations.refetchRuntime()
+  await settleRequests()
+  expect(await pollsDuring(10)).toBe(1)
+})

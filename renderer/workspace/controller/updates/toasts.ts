@@ -1,0 +1,15 @@
+import { errorMessageText } from '../../../api/client/error-message-text'
+import type { Workspace } from '../state/workspace'
+import type { WorkspaceToast } from '../state/workspace-state'
+
+export function showToast(
+  { store }: Workspace,
+  kind: WorkspaceToast['kind'],
+  message: string,
+): void {
+  store.setState({ toast: { kind, message } })
+}
+
+export function showError(workspace: Workspace, error: unknown, prefix = ''): void {
+  showToast(workspace, 'error', prefix + errorMessageText(error))
+}

@@ -1,0 +1,90 @@
+import { createContext, use, useMemo, useState } from 'react'
+import type { LocalGeneration } from '../../../../contract/local-images'
+import type { ImageVariant } from '../../../api/records/image-variant'
+import type { HiddenSide } from '../../artwork/pane-resizer'
+import { useWorkspace } from '../../controller/use-workspace'
+import type { DeliveredImage } from '../../delivery/delivered-image'
+import { deliveredImageFromLocal, deliveredImageFromVariant } from '../../delivery/delivered-image'
+
+/** The selected image and which of the two panes are visible. */
+interface ArtworkView {
+  readonly images: readonly DeliveredImage[]
+  /** Without a displayable image, only the conversation is shown. */
+  readonly hasArtwork: boolean
+  readonly selected: DeliveredImage | undefined
+  readonly hiddenSide: HiddenSide | undefined
+  readonly unavailableUrls: ReadonlySet<string>
+  hide(side: HiddenSide | undefined): void
+  /** Shows the image beside the conversation, or instead of it in a narrow window. */
+  selectArtwork(image: DeliveredImage): void
+  markUnavailable(url: string): void
+}
+
+interface ArtworkSelection {
+  readonly projectId: string
+  readonly id: string
+}
+
+export const ArtworkViewContext = createContext<ArtworkView | null>(null)
+
+export function useArtworkView(): ArtworkView {
+  const view = use(ArtworkViewContext)
+  if (!view) throw new Error('useArtworkView must be used inside the workspace page')
+  return view
+}
+
+const NO_VARIANTS: readonly ImageVariant[] = []
+
+export function useArtworkViewState(): ArtworkView {
+  const projectId = useWorkspace((state) => state.projectId)
+  const variants = useWorkspace((state) => state.runtime.project?.variants ?? NO_VARIANTS)
+  const localImages = useWorkspace((state) => state.localImages)
+  const apiBaseUrl = useWorkspace((state) => state.apiBaseUrl)
+  const [selection, setSelection] = useState<ArtworkSelection>()
+  const [requestedHiddenSide, hide] = useState<HiddenSide>()
+  const [unavailableUrls, setUnavailableUrls] = useState<ReadonlySet<string>>(new Set())
+
+  return useMemo(() => {
+    const images = artworkList(variants, localImages, apiBaseUrl)
+    const selectedId = selection?.projectId === projectId ? selection.id : undefined
+    const hasArtwork = images.some((image) => image.image_url)
+    return {
+      images,
+      hasArtwork,
+      selected: images.find((image) => image.id === selectedId) ?? images.at(-1),
+      hiddenSide: hasArtwork ? requestedHiddenSide : 'preview',
+      unavailableUrls,
+      hide,
+      selectArtwork(image) {
+        setSelection({ projectId, id: image.id })
+        hide(isSinglePaneLayout() ? 'chat' : undefined)
+      },
+      markUnavailable: (url) => setUnavailableUrls((urls) => new Set(urls).add(url)),
+    }
+  }, [
+    projectId,
+    variants,
+    localImages,
+    apiBaseUrl,
+    selection,
+    requestedHiddenSide,
+    unavailableUrls,
+  ])
+}
+
+/** The tabs are visible exactly when the window is too narrow for both panes. */
+function isSinglePaneLayout(): boolean {
+  return document.querySelector('.desktop-agent-view-tabs')?.checkVisibility() === true
+}
+
+/** All of the project's images: server variants in their order, then local images, oldest first. */
+function artworkList(
+  variants: readonly ImageVariant[],
+  localImages: readonly LocalGeneration[],
+  apiBaseUrl: string,
+): DeliveredImage[] {
+  return [
+    ...variants.map((variant) => deliveredImageFromVariant(variant, apiBaseUrl)),
+    ...localImages.map((image) => deliveredImageFromLocal(image, localImages)),
+  ]
+}

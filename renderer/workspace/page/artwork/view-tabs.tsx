@@ -1,0 +1,20 @@
+import { SegmentedControl } from '../../../ui/segmented-control'
+import { useArtworkView } from './artwork-view'
+
+/** Switches between the panes when the window is too narrow for both. */
+export function ViewTabs() {
+  const { images, hasArtwork, hiddenSide, hide } = useArtworkView()
+  // An option's value is the side that it hides.
+  const conversation = { value: 'preview', label: '对话' } as const
+  const artwork = { value: 'chat', label: `作品 ${images.length}` } as const
+  return (
+    <div className="desktop-agent-view-tabs">
+      <SegmentedControl
+        label="显示"
+        options={hasArtwork ? [conversation, artwork] : [conversation]}
+        value={hiddenSide === 'chat' ? 'chat' : 'preview'}
+        onChange={hide}
+      />
+    </div>
+  )
+}
