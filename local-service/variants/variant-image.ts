@@ -24,7 +24,7 @@ export function createVariantImageCache(folder: string, draw: DrawImage): ReadVa
     const recipe = width ? scaledTo(image.recipe, width) : image.recipe
     const file = join(images, `${image.id}-${recipe.width}.png`)
     const known = drawing.get(file)
-    if (known) return known
+    if (known !== undefined) return known
 
     const bytes = readOrDraw(file, recipe).finally(() => drawing.delete(file))
     drawing.set(file, bytes)

@@ -18,7 +18,7 @@ function invoke<Channel extends InvokeChannel>(channel: Channel): Invoke<Channel
 
 function listen<Channel extends keyof PushChannels>(
   channel: Channel,
-  listener: (payload: PushChannels[Channel]) => void,
+  listener: (payload: PushChannels[Channel]) => unknown,
 ): () => void {
   return runtimePage.listen(channel, listener)
 }

@@ -46,6 +46,7 @@ export function createUpdates(deps: UpdatesDeps): DesktopUpdateService {
     prepareForInstall: recoveryRequests.requestUpdateRecoveryState,
     beforeInstall: deps.beforeInstall,
   })
+  // biome-ignore lint/nursery/noMisusedPromises: false positive, `service` is not a promise
   return { ...service, settlePreparation: recoveryRequests.settle }
 }
 

@@ -23,7 +23,7 @@ export function DesktopDiscoverPage() {
   function onMessage(message: EmbedMessage, event: MessageEvent) {
     if (message.type === 'orvanta.desktop.openAgent') {
       const id = message.designerId
-      if (id) navigate(`/agent?designer_id=${encodeURIComponent(id)}`)
+      if (id) void navigate(`/agent?designer_id=${encodeURIComponent(id)}`)
     } else if (isApiRequest(message)) {
       const request = parseEmbedApiRequest(message.request)
       if (request) void respondToEmbedRequest(event, message, desktopClient.apiRequest(request))

@@ -32,7 +32,7 @@ export function LayerToolGuidePage() {
       const id = message.projectId
       if (!isServiceId(id)) return
       void queryClient.invalidateQueries({ queryKey: PROJECT_LIST_KEY })
-      navigate(layerProjectPath(id))
+      void navigate(layerProjectPath(id))
     } else if (isApiRequest(message)) {
       void respondToEmbedRequest(event, message, sendIfAllowed(message.request))
     }

@@ -53,7 +53,7 @@ export function LayerEditorView({
     let restartTimer: ReturnType<typeof setTimeout> | undefined
     const dispose = (unloadEvent?: BeforeUnloadEvent) => {
       const save = disposeEditor()
-      if (save) finalSaves.track(save, unloadEvent)
+      if (save !== undefined) finalSaves.track(save, unloadEvent)
     }
     const onBeforeUnload = (event: BeforeUnloadEvent) => {
       dispose(event)

@@ -28,12 +28,12 @@ test('an editor that mounts after its page was left is disposed once and reports
   await vi.waitFor(() => expect(mountLayerEditor).toHaveBeenCalled())
   const { signal, onReady: reportReady } = vi.mocked(mountLayerEditor).mock.lastCall![1]
 
-  stop()
+  void stop()
   expect(signal.aborted).toBe(true)
   finish(dispose)
   await vi.waitFor(() => expect(dispose).toHaveBeenCalled())
   reportReady()
-  stop()
+  void stop()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(dispose).toHaveBeenCalledTimes(1)
   expect(onReady).not.toHaveBeenCalled()

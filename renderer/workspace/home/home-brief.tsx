@@ -63,7 +63,7 @@ export function HomeBrief() {
       imageSpec: briefImageSpec(imageSpec),
       assets: assets.length > 0 ? [...assets] : undefined,
     })
-    navigate('/agent')
+    void navigate('/agent')
   }
 
   return (

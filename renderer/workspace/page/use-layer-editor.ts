@@ -20,6 +20,6 @@ export function useLayerEditor(): OpenLayerEditor | undefined {
     const url = await layerEditorOpenUrl(queryClient, { ...source, projectId })
     // This page stays mounted while the editor's route loads, so a double click would navigate
     // twice.
-    if (!window.location.href.endsWith(url)) navigate(url, { state: { layerPreview } })
+    if (!window.location.href.endsWith(url)) void navigate(url, { state: { layerPreview } })
   }
 }

@@ -92,7 +92,7 @@ export function launchBrowser(
     const kill = () => child.kill('SIGKILL')
     const timer = setTimeout(kill, EXIT_TIMEOUT_MS)
     connection.session().send('Browser.close').catch(kill)
-    exited.then(() => clearTimeout(timer))
+    void exited.then(() => clearTimeout(timer))
   }
   return { connection, exited, close, recentStderr }
 }

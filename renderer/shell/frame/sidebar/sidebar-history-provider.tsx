@@ -27,7 +27,7 @@ export function useSidebarHistory() {
 
   function goTo(index: number) {
     setHistory((previous) => ({ ...previous, index }))
-    navigate(history.entries[index] ?? '/index')
+    void navigate(history.entries[index] ?? '/index')
   }
 
   const { entries, index } = history

@@ -83,7 +83,9 @@ function forwardArguments(
       else if (['ECONNRESET', 'EPIPE'].includes(error.code ?? '')) resolve('rejected')
       else reject(error)
     })
-    readToEnd(socket).then((response) => resolve(response === 'accepted' ? 'accepted' : 'rejected'))
+    void readToEnd(socket).then((response) =>
+      resolve(response === 'accepted' ? 'accepted' : 'rejected'),
+    )
     socket.once('close', () =>
       reject(new Error('OrvantaAI is already running but does not respond.')),
     )
