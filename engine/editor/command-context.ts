@@ -3,11 +3,13 @@ import type { Color } from '../document/records/color'
 import type { Emitter } from '../document/records/emitter'
 import type { NodeId } from '../document/records/node-id'
 import type { Point, Size } from '../document/records/point'
+import type { SceneNode } from '../document/records/scene-node'
 import type { EditorState, EditorTool, Viewport } from '../document/records/state/editor-state'
 import type { UndoEntry, UndoManager } from '../document/undo/undo-manager'
 import type { FontLoader } from '../fonts/load-node-fonts'
 import type { GraphicsLibrary } from '../render/library/graphics-library'
 import type { CanvasRenderer } from '../render/renderer/canvas-renderer'
+import type { TextEditor } from '../render/text/editing/text-editor'
 import type { EditorEvents } from './editor-events'
 
 /** Fetches, by hash, the images that pasted .fig content refers to. */
@@ -21,6 +23,8 @@ export interface CanvasRegistry {
   /** In registration order. */
   renderers: Set<CanvasRenderer>
   current: CanvasRenderer | null
+  /** Created when the first canvas registers. */
+  textEditor: TextEditor | null
 }
 
 export interface PageSession {
@@ -38,6 +42,12 @@ export interface NudgeRun {
   timer?: ReturnType<typeof setTimeout>
 }
 
+/** The fields that a text edit changes, as they were when it started. */
+export type TextEditSnapshot = Pick<
+  SceneNode,
+  'text' | 'styleRuns' | 'width' | 'height' | 'figmaDerivedTextGlyphs'
+>
+
 /** The first argument of every command. Read `graph` from it each time: the graph can be replaced. */
 export interface EditorCommandContext {
   graph: SceneGraph
@@ -48,6 +58,7 @@ export interface EditorCommandContext {
   readonly canvases: CanvasRegistry
   readonly pages: PageSession
   nudgeRun: NudgeRun | null
+  textEditSnapshot: TextEditSnapshot | null
 
   readonly loadFont: FontLoader
   readonly resolveFigmaClipboardImages: ClipboardImageResolver | null
@@ -55,6 +66,7 @@ export interface EditorCommandContext {
   getViewportSize(): Size
   getGraphicsLibrary(): GraphicsLibrary | null
   getRenderer(): CanvasRenderer | null
+  getTextEditor(): TextEditor | null
 
   /** After a change of the document. */
   requestRender(): void

@@ -50,14 +50,16 @@ export function createCommandContext(
     graph,
     state,
     undo: new UndoManager(),
-    canvases: { library: null, renderers: new Set(), current: null },
+    canvases: { library: null, renderers: new Set(), current: null, textEditor: null },
     pages: { viewports: new Map(), switchToken: 0 },
     nudgeRun: null,
+    textEditSnapshot: null,
     loadFont: options.loadFont ?? ((...request) => fontManager.loadFont(...request)),
     resolveFigmaClipboardImages: options.resolveFigmaClipboardImages ?? null,
     getViewportSize: options.getViewportSize ?? windowSize,
     getGraphicsLibrary: () => context.canvases.library,
     getRenderer: () => context.canvases.current,
+    getTextEditor: () => context.canvases.textEditor,
     emitEditorEvent: bus.emit,
     requestRender() {
       state.renderVersion++

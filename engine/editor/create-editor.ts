@@ -3,6 +3,7 @@ import { createEmitter, type Emitter } from '../document/records/emitter'
 import type { EditorState } from '../document/records/state/editor-state'
 import type { UndoManager } from '../document/undo/undo-manager'
 import type { CanvasRenderer } from '../render/renderer/canvas-renderer'
+import type { TextEditor } from '../render/text/editing/text-editor'
 import type { EditorCommandContext } from './command-context'
 import { createCommandContext, type EditorOptions } from './create-command-context'
 import { editorCommands } from './editor-commands'
@@ -28,6 +29,8 @@ export interface Editor
   /** The renderer registered last. */
   readonly renderer: CanvasRenderer | null
   readonly canvasRenderers: CanvasRenderer[]
+  /** Null until the first canvas registers. */
+  readonly textEditor: TextEditor | null
   readonly undo: UndoManager
   readonly state: EditorState
   readonly onEditorEvent: Emitter<EditorEvents>['on']
@@ -60,6 +63,9 @@ export function createEditor(options: EditorOptions = {}): Editor {
     },
     get canvasRenderers() {
       return [...context.canvases.renderers]
+    },
+    get textEditor() {
+      return context.getTextEditor()
     },
     undo: context.undo,
     state: context.state,

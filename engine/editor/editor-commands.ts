@@ -81,6 +81,8 @@ import {
   penSetPendingClose,
 } from './commands/shapes/pen'
 import { setTool } from './commands/shapes/set-tool'
+import { loadFontsForNodes } from './commands/text/load-fonts'
+import { commitTextEdit, startTextEditing } from './commands/text/text-editing'
 
 /** Each function listed here becomes a member of `Editor`, bound to that editor's context. */
 export const editorCommands = {
@@ -157,6 +159,10 @@ export const editorCommands = {
   setDocumentColorSpace,
 
   copySelectionAsJSX,
+
+  startTextEditing,
+  commitTextEdit,
+  loadFontsForNodes,
 
   undoAction,
   redoAction,

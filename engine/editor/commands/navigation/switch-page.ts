@@ -1,6 +1,7 @@
 import { defaultPageColor } from '../../../document/records/color'
 import type { NodeId } from '../../../document/records/node-id'
 import type { EditorCommandContext } from '../../command-context'
+import { loadFontsWhileHidden } from '../text/load-fonts'
 import { clearSelection } from './selection'
 import { currentViewport } from './viewport'
 
@@ -33,9 +34,12 @@ function showPage(context: EditorCommandContext, pageId: NodeId): void {
 
 /** The page, its viewport and the selection change at once; resolves when the page is ready. */
 export async function switchPage(context: EditorCommandContext, pageId: NodeId): Promise<void> {
-  if (context.graph.getNode(pageId)?.type !== 'CANVAS') return
-  context.pages.switchToken++
+  const page = context.graph.getNode(pageId)
+  if (page?.type !== 'CANVAS') return
+  const token = ++context.pages.switchToken
   showPage(context, pageId)
+  await loadFontsWhileHidden(context, [...page.childIds])
+  if (token !== context.pages.switchToken) return
   if (context.getRenderer()) context.runLayoutForNode(pageId)
   context.requestRender()
 }

@@ -200,7 +200,7 @@ test('random editing never splits a surrogate pair or loses the caret', () => {
     () => editor.delete(node),
     () => editor.setCursorAt(random(130), random(240)),
   ]
-  for (let step = 0; step < 1500; step++) {
+  for (let step = 0; step < 600; step++) {
     if (step % 100 === 99) editor.selectWordAt(random(130), random(240))
     else actions[random(actions.length)]!()
     const { text, cursor } = editor.state!

@@ -1,0 +1,140 @@
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { NodeChanges } from '../../../document/records/scene-node'
+import { fontManager } from '../../../fonts/font-manager'
+import { loadTestFonts } from '../../../fonts/testing/test-fonts'
+import { setTextMeasurer } from '../../../layout/text-measurer'
+import { loadGraphicsLibrary } from '../../../render/library/graphics-library'
+import { CanvasRenderer } from '../../../render/renderer/canvas-renderer'
+import { createEditor, type Editor } from '../../create-editor'
+
+let editor: Editor
+
+async function addCanvas(): Promise<CanvasRenderer> {
+  const library = await loadGraphicsLibrary()
+  const renderer = new CanvasRenderer(library, library.MakeSurface(8, 8)!)
+  await renderer.loadFonts()
+  editor.setGraphicsLibrary(library, renderer)
+  return renderer
+}
+
+function addText(fields: NodeChanges = {}, parentId = editor.state.currentPageId) {
+  return editor.graph.createNode('TEXT', parentId, {
+    text: '中',
+    fontSize: 20,
+    lineHeight: 30,
+    width: 20,
+    height: 30,
+    ...fields,
+  })
+}
+
+/** Types as the text input does: into the text editor, and into the node without undo. */
+function type(text: string) {
+  const textEditor = editor.textEditor!
+  const id = textEditor.nodeId!
+  textEditor.insert(text, editor.getNode(id)!)
+  editor.graph.updateNode(id, { text: textEditor.state!.text })
+}
+
+beforeAll(loadTestFonts)
+beforeEach(async () => {
+  editor = createEditor()
+  await addCanvas()
+})
+afterEach(() => {
+  editor.commitTextEdit()
+  for (const renderer of editor.canvasRenderers) renderer.destroy()
+  setTextMeasurer(null)
+})
+
+test.each([
+  ['WIDTH_AND_HEIGHT', { width: 60, height: 30 }],
+  ['HEIGHT', { width: 20, height: 90 }],
+  ['NONE', { width: 20, height: 30 }],
+] as const)('an edit of %s text is one undo step, its size included', (textAutoResize, size) => {
+  const figmaDerivedTextGlyphs = [{ commandsBlob: new Uint8Array(), x: 0, y: 0, fontSize: 20 }]
+  const node = addText({ textAutoResize, figmaDerivedTextGlyphs })
+  editor.startTextEditing(node.id)
+  type('文')
+  type('字')
+  editor.commitTextEdit()
+  const edited = { text: '中文字', figmaDerivedTextGlyphs: null, ...size }
+  expect(node).toMatchObject(edited)
+  expect(editor.undo.undoLabel).toBe('Edit text')
+  editor.undoAction()
+  expect(node).toMatchObject({ text: '中', width: 20, height: 30, figmaDerivedTextGlyphs })
+  editor.redoAction()
+  expect(node).toMatchObject(edited)
+})
+
+test('an edit that changes nothing, or whose node is gone, ends with a render and no entry', () => {
+  const [kept, deleted] = [addText({ textAutoResize: 'HEIGHT', height: 77 }), addText()]
+  const editingIds: unknown[] = []
+  editor.startTextEditing(kept.id)
+  editor.startTextEditing(deleted.id)
+  type('文')
+  editor.graph.deleteNode(deleted.id)
+  editor.onEditorEvent('render:requested', () => editingIds.push(editor.state.editingTextId))
+  editor.commitTextEdit()
+  editor.startTextEditing(editor.state.currentPageId)
+  expect(editingIds).toEqual([null])
+  expect([editor.undo.canUndo, editor.textEditor?.isActive, kept.height]).toEqual([
+    false,
+    false,
+    77,
+  ])
+})
+
+test('starting another edit commits a change of the style runs alone', () => {
+  const node = addText()
+  editor.startTextEditing(node.id)
+  editor.graph.updateNode(node.id, {
+    styleRuns: [{ start: 0, length: 1, style: { italic: true } }],
+  })
+  editor.startTextEditing(addText().id)
+  editor.undoAction()
+  expect(node.styleRuns).toEqual([])
+})
+
+test('text inside an instance becomes an override', () => {
+  const { graph, state } = editor
+  const component = graph.createNode('COMPONENT', state.currentPageId)
+  addText({}, component.id)
+  const instance = graph.createInstance(component.id, state.currentPageId)!
+  const textId = instance.childIds[0]!
+  editor.startTextEditing(textId)
+  type('文')
+  editor.commitTextEdit()
+  expect(instance.overrides).toEqual({ [`${textId}:text`]: '中文' })
+  editor.undoAction()
+  expect(instance.overrides).toEqual({})
+})
+
+test('an edit continues after its canvas was recreated', async () => {
+  const old = editor.renderer!
+  editor.startTextEditing(addText({ width: 100 }).id)
+  editor.removeCanvasRenderer(old)
+  old.destroy()
+  type('文')
+  await addCanvas()
+  expect(editor.textEditor?.getCaretRect()?.x).toBeCloseTo(40)
+})
+
+test('nodes stay hidden while their fonts load, and come back if loading fails', async () => {
+  const node = addText({ fontWeight: 700, textPicture: new Uint8Array(1) })
+  await editor.switchPage(editor.state.currentPageId)
+  expect(fontManager.isStyleLoaded('Inter', 'Bold')).toBe(true)
+  expect(node.textPicture).toBeNull()
+  expect(await editor.loadFontsForNodes([addText({ fontFamily: 'Lost' }).id])).toEqual([
+    ['Lost', 'Regular'],
+  ])
+
+  const failing = createEditor({
+    graph: editor.graph,
+    loadFont: () => Promise.reject(new Error('broken')),
+  })
+  const loading = failing.loadFontsForNodes([node.id])
+  expect(fontManager.isNodeBlocked(node.id)).toBe(true)
+  await expect(loading).rejects.toThrow('broken')
+  expect(fontManager.isNodeBlocked(node.id)).toBe(false)
+})
