@@ -81,6 +81,16 @@ import {
   penSetPendingClose,
 } from './commands/shapes/pen'
 import { setTool } from './commands/shapes/set-tool'
+import { deleteSelected } from './commands/structure/delete'
+import { renameNode } from './commands/structure/rename'
+import { reorderChildWithUndo } from './commands/structure/reorder-child'
+import { isTopLevel, reparentNodes } from './commands/structure/reparent'
+import {
+  toggleLock,
+  toggleNodeLock,
+  toggleNodeVisibility,
+  toggleVisibility,
+} from './commands/structure/toggles'
 import { loadFontsForNodes } from './commands/text/load-fonts'
 import { commitTextEdit, startTextEditing } from './commands/text/text-editing'
 
@@ -157,6 +167,16 @@ export const editorCommands = {
   flipNodes,
   rotateNodes,
   setDocumentColorSpace,
+
+  isTopLevel,
+  reparentNodes,
+  reorderChildWithUndo,
+  toggleNodeVisibility,
+  toggleNodeLock,
+  toggleVisibility,
+  toggleLock,
+  renameNode,
+  deleteSelected,
 
   copySelectionAsJSX,
 

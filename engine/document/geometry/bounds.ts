@@ -43,6 +43,15 @@ export function rectToBounds({ x, y, width, height }: BoundsRect): Bounds {
   return { minX: x, minY: y, maxX: x + width, maxY: y + height }
 }
 
+export function rectCenter({ x, y, width, height }: BoundsRect): Point {
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+/** Edges included. */
+export function rectContains({ x, y, width, height }: BoundsRect, point: Point): boolean {
+  return point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height
+}
+
 /** The axis-aligned bounds of the four mapped corners. */
 export function transformBounds(matrix: Matrix3, { minX, minY, maxX, maxY }: Bounds): Bounds {
   return boundsOfPoints([

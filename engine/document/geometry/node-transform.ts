@@ -74,13 +74,17 @@ export function localToPage(node: SceneNode, graph: NodeLookup, point: LocalPoin
   return Matrix3.mapPoint(absoluteTransform(node, graph), point)
 }
 
+/** A displacement on the page in the node's own axes. */
+export function pageDeltaToLocal(node: SceneNode, graph: NodeLookup, delta: Point): Point {
+  // Node transforms don't scale, so the inverse of the linear part is its transpose.
+  const [a, b, , c, d] = absoluteTransform(node, graph)
+  return { x: a * delta.x + c * delta.y, y: b * delta.x + d * delta.y }
+}
+
 /** A displacement on the page as the change of the node's `x` and `y` that causes it. */
 export function pageDeltaToParent(node: SceneNode, graph: NodeLookup, delta: Point): Point {
   const parent = parentOf(node, graph)
-  if (!parent) return delta
-  // Node transforms don't scale, so the inverse of the linear part is its transpose.
-  const [a, b, , c, d] = absoluteTransform(parent, graph)
-  return { x: a * delta.x + c * delta.y, y: b * delta.x + d * delta.y }
+  return parent ? pageDeltaToLocal(parent, graph, delta) : delta
 }
 
 /** The node's own top-left corner, which moves with rotation and flips. */

@@ -40,6 +40,14 @@ export function isDescendant(graph: NodeLookup, id: NodeId, ancestorId: NodeId):
   )
 }
 
+/** The nodes, once each and in order, without those that lie inside another of them. */
+export function outermostNodes(graph: NodeLookup, nodes: readonly SceneNode[]): SceneNode[] {
+  const unique = new Set(nodes)
+  return [...unique].filter(
+    (node) => !closestNode(graph, node.id, (it) => it !== node && unique.has(it)),
+  )
+}
+
 /** Everything below the node, each parent before its children. */
 export function flattenTree(graph: NodeLookup, startId: NodeId, startDepth = 0): TreeEntry[] {
   const entries: TreeEntry[] = []

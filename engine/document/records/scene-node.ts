@@ -52,6 +52,10 @@ export const CONTAINER_TYPES: ReadonlySet<SceneNodeType> = new Set([
   'INSTANCE',
 ])
 
+export function isComponentType(type: SceneNodeType): boolean {
+  return type === 'COMPONENT' || type === 'COMPONENT_SET' || type === 'INSTANCE'
+}
+
 export type BooleanOperation = 'UNION' | 'SUBTRACT' | 'INTERSECT' | 'EXCLUDE'
 export type MaskType = 'ALPHA' | 'VECTOR' | 'LUMINANCE'
 export type SharedStyleType = 'FILL' | 'TEXT' | 'EFFECT' | 'GRID'

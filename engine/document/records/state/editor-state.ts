@@ -60,6 +60,8 @@ export interface EditorState extends Viewport {
   loading: boolean
   /** Clicks select inside this container. */
   enteredContainerId: NodeId | null
+  /** Set by the host. They can be selected, but are not dragged or entered and get no handles. */
+  protectedNodeIds: ReadonlySet<NodeId>
   nodeEditState?: NodeEditState | null
   rulerTheme?: RulerTheme
 }
@@ -90,5 +92,6 @@ export function createEditorState(pageId: NodeId): EditorState {
     sceneVersion: 0,
     loading: false,
     enteredContainerId: null,
+    protectedNodeIds: new Set(),
   }
 }

@@ -1,4 +1,4 @@
-import { parentOf } from '../../../document/geometry/node-transform'
+import { closestNode } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { EditorCommandContext } from '../../command-context'
 import { select } from './selection'
@@ -8,8 +8,9 @@ function setEnteredContainer(context: EditorCommandContext, id: NodeId | null): 
   context.requestRepaint()
 }
 
+/** A protected node is never entered. */
 export function enterContainer(context: EditorCommandContext, id: NodeId): void {
-  setEnteredContainer(context, id)
+  if (!context.state.protectedNodeIds.has(id)) setEnteredContainer(context, id)
 }
 
 /** Goes up one level and selects the container that was left. */
@@ -17,8 +18,11 @@ export function exitContainer(context: EditorCommandContext): void {
   const { graph, state } = context
   const leftId = state.enteredContainerId
   if (leftId === null) return
-  const left = graph.getNode(leftId)
-  const parent = left && parentOf(left, graph)
+  const parent = closestNode(
+    graph,
+    leftId,
+    ({ id }) => id !== leftId && !state.protectedNodeIds.has(id),
+  )
   setEnteredContainer(context, parent && parent.id !== state.currentPageId ? parent.id : null)
   select(context, [leftId])
 }
