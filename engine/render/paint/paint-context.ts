@@ -1,3 +1,4 @@
+import type { PathEffect } from 'canvaskit-wasm'
 import type { SceneGraph } from '../../document/graph/scene-graph'
 import { deleteAll } from '../library/deletion'
 import type { GraphicsLibrary } from '../library/graphics-library'
@@ -7,6 +8,8 @@ import { clearFilterCaches, createFilterCaches, type FilterCaches } from './filt
 import { clearImageCache, createImageCache, type ImageCache } from './image-cache'
 import { createScenePaints, type ScenePaints } from './paints'
 
+const OUTLINE_DASH_INTERVALS = [4, 4]
+
 /** The library objects that one renderer reuses across frames. */
 export interface PaintResources {
   readonly graphicsLibrary: GraphicsLibrary
@@ -14,6 +17,8 @@ export interface PaintResources {
   readonly paths: PathCaches
   readonly images: ImageCache
   readonly filters: FilterCaches
+  /** Of the overlays' dashed outlines. */
+  readonly outlineDash: PathEffect
 }
 
 /** What drawing a node's fills, strokes and effects needs. */
@@ -31,12 +36,20 @@ export function createPaintResources(graphicsLibrary: GraphicsLibrary): PaintRes
     paths: createPathCaches(graphicsLibrary),
     images: createImageCache(graphicsLibrary),
     filters: createFilterCaches(graphicsLibrary),
+    outlineDash: graphicsLibrary.PathEffect.MakeDash(OUTLINE_DASH_INTERVALS, 0),
   }
 }
 
-export function deletePaintResources({ paints, paths, images, filters }: PaintResources): void {
+export function deletePaintResources({
+  paints,
+  paths,
+  images,
+  filters,
+  outlineDash,
+}: PaintResources): void {
   clearImageCache(images)
   clearPathCaches(paths)
   deleteAll(Object.values(paints))
   clearFilterCaches(filters)
+  outlineDash.delete()
 }

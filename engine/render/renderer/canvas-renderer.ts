@@ -16,6 +16,7 @@ import { loadNodeFonts } from '../../fonts/load-node-fonts'
 import { getTextMeasurer, setTextMeasurer } from '../../layout/text-measurer'
 import { encodeRasterFallback } from '../export/raster-fallback'
 import type { GraphicsLibrary } from '../library/graphics-library'
+import { NodeFlashes } from '../overlays/node-flashes'
 import {
   resolveFillColor,
   resolveFillColorInfo,
@@ -63,6 +64,7 @@ export function pagePixelRatio(): number {
 export class CanvasRenderer implements Camera {
   readonly resources: PaintResources
   readonly text: TextResources
+  readonly flashes: NodeFlashes
   private readonly pictures: PictureCaches
   private readonly deps: RendererDeps
   private destroyed = false
@@ -87,6 +89,7 @@ export class CanvasRenderer implements Camera {
     this.deps = { now: () => performance.now(), pixelRatio: pagePixelRatio, ...deps }
     this.resources = createPaintResources(graphicsLibrary)
     this.text = new TextResources(graphicsLibrary)
+    this.flashes = new NodeFlashes(this.deps.now)
     this.pictures = createPictureCaches(this.deps.now)
   }
 
@@ -142,6 +145,7 @@ export class CanvasRenderer implements Camera {
       pageColor,
       surface,
       pictures,
+      flashes: this.flashes,
       layer,
       selectedIds,
       showRulers,

@@ -1,6 +1,13 @@
 import type { Canvas, Surface } from 'canvaskit-wasm'
 import type { NodeId } from '../../document/records/node-id'
 import { withSavedCanvas } from '../library/canvas-state'
+import { drawAutoLayoutHover } from '../overlays/auto-layout-hints'
+import { drawLayoutInsertIndicator, drawMarquee, drawSnapGuides } from '../overlays/drag-feedback'
+import type { NodeFlashes } from '../overlays/node-flashes'
+import { drawEnteredContainer, drawHoverHighlight } from '../overlays/node-outlines'
+import type { OverlayPass } from '../overlays/overlay-pass'
+import { drawRemoteCursors } from '../overlays/remote-cursors'
+import { drawSelection } from '../overlays/selection'
 import type { PictureCaches } from '../pictures/picture-caches'
 import { trackSceneViewport } from '../pictures/preview-window'
 import { drawRetainedBacking } from '../pictures/retained-backing'
@@ -15,6 +22,7 @@ export type RenderLayer = 'full' | 'scene' | 'overlays'
 export interface Frame extends SceneFrame {
   readonly surface: Surface
   readonly pictures: PictureCaches
+  readonly flashes: NodeFlashes
   readonly layer: RenderLayer
   readonly selectedIds: ReadonlySet<NodeId>
   readonly showRulers: boolean
@@ -63,6 +71,24 @@ function drawScenePass(canvas: Canvas, frame: Frame): SceneDecision {
 }
 
 /** In screen coordinates; later ones lie on top. */
-function drawOverlayPass(canvas: Canvas, { pass, camera, keys }: Frame): void {
+function drawOverlayPass(canvas: Canvas, frame: Frame): void {
+  const { camera, keys, selectedIds, flashes } = frame
+  const { overlay, text } = frame.pass
+  const pass: OverlayPass = {
+    ...frame.pass,
+    viewport: camera,
+    labelFont: text.labelFont,
+    sizeFont: text.sizeFont,
+  }
+  if (overlay.hoveredNodeId !== overlay.nodeEditState?.nodeId)
+    drawHoverHighlight(pass, canvas, overlay.hoveredNodeId)
+  drawEnteredContainer(pass, canvas, overlay.enteredContainerId)
+  drawSelection(pass, canvas, selectedIds, overlay)
+  flashes.drawFlashes(pass, canvas)
   drawPageGuides(canvas, pass.graph.getNode(keys.pageId), camera, pass.paints.auxStroke)
+  drawSnapGuides(pass, canvas, overlay.snapGuides)
+  drawMarquee(pass, canvas, overlay.marquee)
+  drawLayoutInsertIndicator(pass, canvas, overlay.layoutInsertIndicator)
+  drawAutoLayoutHover(pass, canvas, overlay.autoLayoutHover)
+  drawRemoteCursors(pass, canvas, overlay.remoteCursors)
 }

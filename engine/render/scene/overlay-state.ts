@@ -5,6 +5,7 @@ import type { TextEditor } from '../text/editing/text-editor'
 type OverlayField =
   | 'hoveredNodeId'
   | 'enteredContainerId'
+  | 'protectedNodeIds'
   | 'editingTextId'
   | 'marquee'
   | 'snapGuides'

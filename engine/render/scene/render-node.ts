@@ -7,6 +7,7 @@ import { dropTargetOpacity, selectionColor } from '../../document/records/state/
 import { fontManager } from '../../fonts/font-manager'
 import { withSavedCanvas } from '../library/canvas-state'
 import { deleteAfter } from '../library/deletion'
+import { drawTextEditOverlay } from '../overlays/text-edit-overlay'
 import { isNormalBlendMode, toLibraryBlendMode } from '../paint/blend-mode'
 import { getCachedBlur } from '../paint/filter-cache'
 import { setPaintColor } from '../paint/paints'
@@ -56,6 +57,7 @@ export function renderNode(
     const rotation = shownRotation(pass, node)
     applyNodeTransform(canvas, node, rotation)
     renderContent(pass, canvas, node)
+    if (pass.overlay.editingTextId === id) drawTextEditOverlay(pass, canvas, node)
     if (pass.overlay.dropTargetId === id) drawDropTarget(pass, canvas, node)
     drawLayoutGrids(pass, canvas, node)
     if (node.childIds.length === 0 || node.type === 'BOOLEAN_OPERATION') return

@@ -1,0 +1,67 @@
+import type { Canvas, Paint } from 'canvaskit-wasm'
+import type { BoundsRect, PagePoint } from '../../document/records/point'
+import type { LayoutInsertIndicator, SnapGuide } from '../../document/records/state/overlay-hints'
+import {
+  marqueeFillOpacity,
+  selectionColor,
+  snapGuideColor,
+} from '../../document/records/state/overlay-style'
+import { type OverlayPass, overlayFill, overlayStroke } from './overlay-pass'
+import { pageToScreen } from './screen-space'
+
+const INSERT_INDICATOR_WIDTH = 2
+
+export function drawSnapGuides(
+  pass: OverlayPass,
+  canvas: Canvas,
+  guides: readonly SnapGuide[] = [],
+): void {
+  for (const { axis, position, from, to } of guides) {
+    const pointAt = (along: number) =>
+      axis === 'x' ? { x: position, y: along } : { x: along, y: position }
+    drawPageLine(pass, canvas, pointAt(from), pointAt(to), overlayStroke(pass, snapGuideColor))
+  }
+}
+
+export function drawMarquee(pass: OverlayPass, canvas: Canvas, marquee?: BoundsRect | null): void {
+  if (!marquee || marquee.width <= 0 || marquee.height <= 0) return
+  const { viewport, graphicsLibrary } = pass
+  const { x, y } = pageToScreen(viewport, marquee)
+  const rect = graphicsLibrary.XYWHRect(
+    x,
+    y,
+    marquee.width * viewport.zoom,
+    marquee.height * viewport.zoom,
+  )
+  canvas.drawRect(rect, overlayFill(pass, selectionColor, marqueeFillOpacity))
+  canvas.drawRect(rect, overlayStroke(pass, selectionColor))
+}
+
+export function drawLayoutInsertIndicator(
+  pass: OverlayPass,
+  canvas: Canvas,
+  indicator?: LayoutInsertIndicator | null,
+): void {
+  if (!indicator) return
+  const { x, y, length, direction } = indicator
+  const end = direction === 'HORIZONTAL' ? { x: x + length, y } : { x, y: y + length }
+  drawPageLine(
+    pass,
+    canvas,
+    { x, y },
+    end,
+    overlayStroke(pass, selectionColor, 1, INSERT_INDICATOR_WIDTH),
+  )
+}
+
+function drawPageLine(
+  { viewport }: OverlayPass,
+  canvas: Canvas,
+  from: PagePoint,
+  to: PagePoint,
+  paint: Paint,
+): void {
+  const start = pageToScreen(viewport, from)
+  const end = pageToScreen(viewport, to)
+  canvas.drawLine(start.x, start.y, end.x, end.y, paint)
+}

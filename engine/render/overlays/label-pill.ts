@@ -1,0 +1,27 @@
+import type { Canvas, Font } from 'canvaskit-wasm'
+import type { Rgb } from '../../document/records/color'
+import type { BoundsRect, ScreenPoint } from '../../document/records/point'
+import { type OverlayPass, overlayFill, WHITE } from './overlay-pass'
+
+export interface LabelPill {
+  text: string
+  font: Font
+  color: Rgb
+  box: BoundsRect
+  radius: number
+  /** Where the text's baseline starts. */
+  textOrigin: ScreenPoint
+}
+
+export function advanceWidth(font: Font, text: string): number {
+  return font.getGlyphWidths(font.getGlyphIDs(text)).reduce((sum, width) => sum + width, 0)
+}
+
+/** White text on a colored, rounded box. */
+export function drawLabelPill(pass: OverlayPass, canvas: Canvas, pill: LabelPill): void {
+  const { text, font, color, box, radius, textOrigin } = pill
+  const library = pass.graphicsLibrary
+  const rect = library.XYWHRect(box.x, box.y, box.width, box.height)
+  canvas.drawRRect(library.RRectXY(rect, radius, radius), overlayFill(pass, color))
+  canvas.drawText(text, textOrigin.x, textOrigin.y, overlayFill(pass, WHITE), font)
+}

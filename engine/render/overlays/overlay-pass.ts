@@ -1,0 +1,51 @@
+import type { Font, Paint } from 'canvaskit-wasm'
+import type { SceneGraph } from '../../document/graph/scene-graph'
+import type { Rgb } from '../../document/records/color'
+import { isComponentType, type SceneNode } from '../../document/records/scene-node'
+import type { Viewport } from '../../document/records/state/editor-state'
+import { componentColor, selectionColor } from '../../document/records/state/overlay-style'
+import type { PaintResources } from '../paint/paint-context'
+import { setPaintColor } from '../paint/paints'
+
+export const WHITE: Readonly<Rgb> = { r: 1, g: 1, b: 1 }
+
+/** One frame's overlays. They draw in screen coordinates and never change the document. */
+export interface OverlayPass extends PaintResources {
+  readonly graph: SceneGraph
+  readonly viewport: Viewport
+  /** Null until the UI font has loaded. */
+  readonly labelFont: Font | null
+  readonly sizeFont: Font | null
+}
+
+export function chromeColorOf(node: SceneNode): Readonly<Rgb> {
+  return isComponentType(node.type) ? componentColor : selectionColor
+}
+
+/** The shared stroke paint, valid until the next call. */
+export function overlayStroke({ paints }: PaintResources, color: Rgb, alpha = 1, width = 1): Paint {
+  setPaintColor(paints.auxStroke, color, alpha)
+  paints.auxStroke.setStrokeWidth(width)
+  return paints.auxStroke
+}
+
+/** The shared fill paint, valid until the next call. */
+export function overlayFill({ paints }: PaintResources, color: Rgb, alpha = 1): Paint {
+  setPaintColor(paints.auxFill, color, alpha)
+  return paints.auxFill
+}
+
+/** Runs `draw` with a dashed, one pixel wide stroke in the selection color. */
+export function withDashedStroke(
+  pass: OverlayPass,
+  alpha: number,
+  draw: (paint: Paint) => void,
+): void {
+  const paint = overlayStroke(pass, selectionColor, alpha)
+  paint.setPathEffect(pass.outlineDash)
+  try {
+    draw(paint)
+  } finally {
+    paint.setPathEffect(null)
+  }
+}

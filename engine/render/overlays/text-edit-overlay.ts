@@ -1,0 +1,39 @@
+import type { Canvas } from 'canvaskit-wasm'
+import type { SceneNode } from '../../document/records/scene-node'
+import {
+  caretColor,
+  selectionColor,
+  textSelectionColor,
+} from '../../document/records/state/overlay-style'
+import type { ScenePass } from '../scene/scene-pass'
+import { overlayFill, overlayStroke } from './overlay-pass'
+
+/** Part of the scene walk, so the canvas is in the node's local coordinates. */
+export function drawTextEditOverlay(pass: ScenePass, canvas: Canvas, node: SceneNode): void {
+  const { textEditor } = pass.overlay
+  if (!textEditor?.state?.paragraph) return
+  const screenPixel = 1 / pass.zoom
+  canvas.drawRect4f(
+    0,
+    0,
+    node.width,
+    node.height,
+    overlayStroke(pass, selectionColor, 1, screenPixel),
+  )
+
+  const highlight = overlayFill(pass, textSelectionColor, textSelectionColor.a)
+  for (const { x, y, width, height } of textEditor.getSelectionRects()) {
+    canvas.drawRect4f(x, y, x + width, y + height, highlight)
+  }
+
+  const caret = textEditor.caretVisible && !textEditor.hasSelection() && textEditor.getCaretRect()
+  if (!caret) return
+  const halfWidth = screenPixel / 2
+  canvas.drawRect4f(
+    caret.x - halfWidth,
+    caret.y0,
+    caret.x + halfWidth,
+    caret.y1,
+    overlayFill(pass, caretColor),
+  )
+}
