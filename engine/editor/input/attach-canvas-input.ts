@@ -1,0 +1,51 @@
+import { messageGroups } from '../../i18n/editor-i18n'
+import type { CanvasInputController } from './canvas-input-controller'
+import { getCoords } from './get-coords'
+import type { PointerSample } from './pointer-sample'
+import { listenToPinchGestures } from './viewport/pinch-gesture'
+import { listenToTouches } from './viewport/touch'
+import { listenToWheel } from './viewport/wheel'
+
+/** Feeds the canvas's mouse, wheel and touch events to the controller until the result is called. */
+export function attachCanvasInput(
+  canvas: HTMLElement,
+  controller: CanvasInputController,
+): () => void {
+  const { editor, move, release, leave } = controller
+  const listeners = new AbortController()
+  const { signal } = listeners
+  const sample = (event: MouseEvent) => getCoords(canvas, editor, event)
+
+  function press(pointer: PointerSample): void {
+    // While a text is being edited, the focus belongs to its hidden text area.
+    if (!editor.state.editingTextId) canvas.focus({ preventScroll: true })
+    controller.press(pointer)
+  }
+
+  function onDoubleClick(event: MouseEvent): void {
+    if (!controller.doubleClick(sample(event))) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  canvas.addEventListener('mousedown', (event) => press(sample(event)), { signal })
+  canvas.addEventListener('mousemove', (event) => move(sample(event)), { signal })
+  canvas.addEventListener('mouseup', release, { signal })
+  canvas.addEventListener('mouseleave', leave, { signal })
+  canvas.addEventListener('dblclick', onDoubleClick, { signal })
+  window.addEventListener('mouseup', release, { signal })
+  listenToWheel(canvas, editor, signal)
+  listenToPinchGestures(canvas, editor, signal)
+  listenToTouches(canvas, { ...controller, press }, signal)
+
+  const unsubscribeFromHistory = editor.onEditorEvent('history:will-change', release)
+  // Only an observed group loads its translations, and the first Alt-drag already needs them.
+  const unsubscribeFromMessages = messageGroups.panels.subscribe(() => {})
+
+  return () => {
+    listeners.abort()
+    unsubscribeFromHistory()
+    unsubscribeFromMessages()
+    release()
+  }
+}

@@ -1,0 +1,87 @@
+import type { NodeId } from '../../../document/records/node-id'
+import type { PagePoint } from '../../../document/records/point'
+import type { NodeChanges, SceneNode, SceneNodeType } from '../../../document/records/scene-node'
+import type { EditorTool } from '../../../document/records/state/editor-state'
+import type { Editor } from '../../create-editor'
+import type { PointerSample } from '../pointer-sample'
+
+/** Its undo batch is open from the press to the release. */
+export interface DrawDrag {
+  type: 'draw'
+  nodeId: NodeId
+  start: PagePoint
+}
+
+const toolShapeTypes: Partial<Record<EditorTool, SceneNodeType>> = {
+  FRAME: 'FRAME',
+  SECTION: 'SECTION',
+  RECTANGLE: 'RECTANGLE',
+  ELLIPSE: 'ELLIPSE',
+  LINE: 'LINE',
+  POLYGON: 'POLYGON',
+  STAR: 'STAR',
+  TEXT: 'TEXT',
+}
+
+/** A box below this on both axes was a click. */
+const MIN_DRAWN_SIZE = 2
+const CLICKED_SHAPE: NodeChanges = { width: 100, height: 100 }
+const CLICKED_TEXT: NodeChanges = { width: 200, height: 24, textAutoResize: 'WIDTH_AND_HEIGHT' }
+
+export function beginTextDraw(editor: Editor, start: PagePoint): DrawDrag {
+  const drag = beginDraw(editor, 'TEXT', 'Create text', start)
+  editor.graph.updateNode(drag.nodeId, { text: '' })
+  return drag
+}
+
+export function beginShapeDraw(editor: Editor, start: PagePoint): DrawDrag | null {
+  const type = toolShapeTypes[editor.state.activeTool]
+  return type ? beginDraw(editor, type, 'Create shape', start) : null
+}
+
+function beginDraw(editor: Editor, type: SceneNodeType, label: string, start: PagePoint): DrawDrag {
+  editor.undo.beginBatch(label)
+  const nodeId = editor.createShape(type, start.x, start.y, 0, 0)
+  editor.select([nodeId])
+  return { type: 'draw', nodeId, start }
+}
+
+export function updateDrawSize(
+  editor: Editor,
+  { nodeId, start }: DrawDrag,
+  { page, shiftKey }: PointerSample,
+): void {
+  let dx = page.x - start.x
+  let dy = page.y - start.y
+  if (shiftKey) {
+    const side = Math.max(Math.abs(dx), Math.abs(dy))
+    dx = Math.sign(dx) * side
+    dy = Math.sign(dy) * side
+  }
+  editor.updateNode(nodeId, {
+    x: start.x + Math.min(dx, 0),
+    y: start.y + Math.min(dy, 0),
+    width: Math.abs(dx),
+    height: Math.abs(dy),
+  })
+}
+
+export function finishDraw(editor: Editor, { nodeId, start }: DrawDrag): void {
+  const node = editor.graph.getNode(nodeId)
+  if (node) {
+    applyFinalSize(editor, node)
+    if (node.type === 'SECTION') editor.adoptNodesIntoSection(nodeId)
+    editor.commitResize(nodeId, { x: start.x, y: start.y, width: 0, height: 0 })
+  }
+  editor.undo.commitBatch()
+  editor.setTool('SELECT')
+  if (node?.type === 'TEXT') editor.startTextEditing(nodeId)
+}
+
+function applyFinalSize(editor: Editor, { id, type, width, height }: SceneNode): void {
+  const wasClick = width < MIN_DRAWN_SIZE && height < MIN_DRAWN_SIZE
+  // Through the graph: the editor would fit the box to its text, which is still empty.
+  if (type === 'TEXT')
+    editor.graph.updateNode(id, wasClick ? CLICKED_TEXT : { textAutoResize: 'NONE' })
+  else if (wasClick) editor.updateNode(id, CLICKED_SHAPE)
+}

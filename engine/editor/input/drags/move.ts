@@ -1,0 +1,193 @@
+import { pageDeltaToParent, parentOf } from '../../../document/geometry/node-transform'
+import { existingNodes, outermostNodes } from '../../../document/graph/traversal'
+import type { NodeId } from '../../../document/records/node-id'
+import type { PagePoint, Point, ScreenPoint } from '../../../document/records/point'
+import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
+import { messageGroups } from '../../../i18n/editor-i18n'
+import { capturePlacements, type Placement } from '../../commands/history/placements'
+import type { Editor } from '../../create-editor'
+import { isInLayoutBand, updateLayoutInsertIndicator } from '../auto-layout/insert-indicator'
+import type { PointerSample } from '../pointer-sample'
+import { isEditable, type ToolContext } from '../tool-context'
+import { type DropRules, dropRulesFor, findDropTarget, pullOutOfParentFrames } from './drop-target'
+import { measureSnapGeometry, type SnapGeometry, snapMoveDelta } from './move-snapping'
+
+/** In screen pixels: a press that travels less is a click. */
+const MOVE_THRESHOLD = 3
+
+export interface MoveDrag {
+  type: 'move'
+  start: PagePoint
+  startScreen: ScreenPoint
+  /** The moved nodes' positions at the press. */
+  originals: ReadonlyMap<NodeId, Point>
+  /** Null until the pointer has passed the threshold. */
+  moving: { snap: SnapGeometry | null; drop: DropRules } | null
+  /** Set while a single auto layout child is reordered in place instead of following the pointer. */
+  autoLayoutParentId: NodeId | null
+  /** Set when the moved nodes are the copies made by an Alt-drag. */
+  duplicatedPreviousSelection: ReadonlySet<NodeId> | null
+}
+
+export function beginMove(editor: Editor, pointer: PointerSample): MoveDrag | null {
+  const { graph } = editor
+  const roots = editableSelection(editor).map((node) => moveRootOf(node, graph))
+  const nodes = outermostNodes(
+    graph,
+    roots.filter((root) => isEditable(editor, root)),
+  )
+  const [first] = nodes
+  if (!first) return null
+  const autoLayoutParentId = nodes.length === 1 && isInFlow(first, graph) ? first.parentId : null
+  return { ...createMoveDrag(nodes, pointer), autoLayoutParentId }
+}
+
+export function beginDuplicateMove(editor: Editor, pointer: PointerSample): MoveDrag | null {
+  const { graph, state } = editor
+  const duplicatedPreviousSelection = state.selectedIds
+  const suffix = messageGroups.panels.getState().nodeCopyString
+  const copies = outermostNodes(graph, editableSelection(editor)).flatMap(
+    ({ id, parentId, name }) =>
+      graph.cloneTree(id, parentId ?? state.currentPageId, { name: name + suffix }) ?? [],
+  )
+  if (copies.length === 0) return null
+  editor.select(copies.map((copy) => copy.id))
+  const drag = { ...createMoveDrag(copies, pointer), duplicatedPreviousSelection }
+  return { ...drag, moving: startMoving(editor, drag) }
+}
+
+function createMoveDrag(nodes: readonly SceneNode[], { page, screen }: PointerSample): MoveDrag {
+  return {
+    type: 'move',
+    start: page,
+    startScreen: screen,
+    originals: new Map(nodes.map(({ id, x, y }) => [id, { x, y }])),
+    moving: null,
+    autoLayoutParentId: null,
+    duplicatedPreviousSelection: null,
+  }
+}
+
+function editableSelection(editor: Editor): SceneNode[] {
+  return existingNodes(editor.graph, editor.state.selectedIds).filter((node) =>
+    isEditable(editor, node),
+  )
+}
+
+function isInFlow(node: SceneNode, graph: NodeLookup): boolean {
+  return (
+    node.layoutPositioning !== 'ABSOLUTE' &&
+    (parentOf(node, graph)?.layoutMode ?? 'NONE') !== 'NONE'
+  )
+}
+
+/** An instance placed by auto layout moves as a whole, whichever part of it was pressed. */
+function moveRootOf(node: SceneNode, graph: NodeLookup): SceneNode {
+  let root = node
+  for (let ancestor = parentOf(node, graph); ancestor; ancestor = parentOf(ancestor, graph)) {
+    if (ancestor.type === 'INSTANCE' && isInFlow(ancestor, graph)) root = ancestor
+  }
+  return root
+}
+
+function startMoving(
+  editor: Editor,
+  { originals, start }: MoveDrag,
+): NonNullable<MoveDrag['moving']> {
+  const { graph, state } = editor
+  const nodes = existingNodes(graph, originals.keys())
+  const ignoredIds = new Set([...originals.keys(), ...state.selectedIds])
+  return {
+    snap: measureSnapGeometry(editor, nodes, ignoredIds),
+    drop: dropRulesFor(graph, nodes, ignoredIds, start),
+  }
+}
+
+export function updateMove(
+  { editor, keepParents }: ToolContext,
+  drag: MoveDrag,
+  { page, screen }: PointerSample,
+): void {
+  const travel = Math.hypot(screen.x - drag.startScreen.x, screen.y - drag.startScreen.y)
+  if (!drag.moving && travel < MOVE_THRESHOLD) return
+  drag.moving ??= startMoving(editor, drag)
+  const { snap, drop } = drag.moving
+
+  const layoutParent = drag.autoLayoutParentId && editor.graph.getNode(drag.autoLayoutParentId)
+  if (layoutParent && isInLayoutBand(editor.graph, layoutParent, page)) {
+    updateLayoutInsertIndicator(editor, layoutParent, page, new Set(drag.originals.keys()))
+    return
+  }
+  // Having left the band once, the node follows the pointer for the rest of the drag.
+  drag.autoLayoutParentId = null
+
+  const target = keepParents ? null : findDropTarget(editor, drop, page)
+  let delta = { x: page.x - drag.start.x, y: page.y - drag.start.y }
+  if (target && target.layoutMode !== 'NONE') {
+    updateLayoutInsertIndicator(editor, target, page, new Set(drag.originals.keys()))
+    editor.setSnapGuides([])
+  } else {
+    editor.setLayoutInsertIndicator(null)
+    if (snap) delta = snapMoveDelta(editor, snap, delta)
+  }
+  previewPositions(editor, drag, delta)
+  editor.setDropTarget(target?.id ?? null)
+  editor.requestRepaint()
+}
+
+function previewPositions({ graph }: Editor, { originals }: MoveDrag, pageDelta: Point): void {
+  for (const [id, { x, y }] of originals) {
+    const node = graph.getNode(id)
+    if (!node) continue
+    const delta = pageDeltaToParent(node, graph, pageDelta)
+    graph.updateNodePositionPreview(id, Math.round(x + delta.x), Math.round(y + delta.y))
+  }
+}
+
+export function finishMove({ editor, keepParents }: ToolContext, drag: MoveDrag): void {
+  const { graph } = editor
+  const { originals, duplicatedPreviousSelection } = drag
+  const { dropTargetId } = editor.state
+  editor.setLayoutInsertIndicator(null)
+  editor.setSnapGuides([])
+  editor.setDropTarget(null)
+  if (!drag.moving) return
+
+  const nodes = existingNodes(graph, originals.keys())
+  const ids = nodes.map((node) => node.id)
+  const hasMoved = nodes.some(
+    ({ id, x, y }) => x !== originals.get(id)?.x || y !== originals.get(id)?.y,
+  )
+  if (!hasMoved) {
+    if (duplicatedPreviousSelection) discardCopies(editor, ids, duplicatedPreviousSelection)
+    return
+  }
+  const before = applyPreviewedPositions(editor, nodes, originals)
+  if (dropTargetId) editor.reparentNodes(ids, dropTargetId)
+  else if (!keepParents) pullOutOfParentFrames(editor, nodes)
+  if (duplicatedPreviousSelection) editor.commitDuplicateMove(ids, duplicatedPreviousSelection)
+  else editor.commitMoveWithReparent(before)
+}
+
+/** Turns the previews into edits and returns where the nodes were before, indices included. */
+function applyPreviewedPositions(
+  editor: Editor,
+  nodes: readonly SceneNode[],
+  originals: MoveDrag['originals'],
+): Map<NodeId, Placement> {
+  const { graph } = editor
+  const previewed = nodes.map(({ id, x, y }) => ({ id, x, y }))
+  for (const [id, { x, y }] of originals) graph.updateNodePositionPreview(id, x, y)
+  const before = capturePlacements(graph, originals.keys())
+  for (const { id, x, y } of previewed) editor.updateNode(id, { x, y })
+  return before
+}
+
+function discardCopies(
+  editor: Editor,
+  ids: readonly NodeId[],
+  previousSelection: ReadonlySet<NodeId>,
+): void {
+  for (const id of ids.toReversed()) editor.graph.deleteNode(id)
+  editor.select([...previousSelection])
+}

@@ -1,0 +1,69 @@
+import { Matrix3 } from '../../../document/geometry/matrix3'
+import {
+  type HandleName,
+  isUpright,
+  nodeLocalMatrix,
+} from '../../../document/geometry/node-transform'
+import type { BoundsRect, Point, Size } from '../../../document/records/point'
+import type { NodePlacement } from '../../../document/records/scene-node'
+import { HANDLE_DIRECTIONS } from '../handles/hit-test-handles'
+
+const MIN_SIZE = 1
+
+/**
+ * The box after dragging a handle by `delta`, given in the node's own axes. The opposite handle
+ * stays where it is; dragging past it puts the box on its other side.
+ */
+export function resizeRect(
+  handle: HandleName,
+  before: NodePlacement,
+  delta: Point,
+  lockAspect: boolean,
+): BoundsRect {
+  const direction = HANDLE_DIRECTIONS[handle]
+  // Negative once the handle has passed the opposite one.
+  const free = {
+    width: before.width + direction.x * delta.x,
+    height: before.height + direction.y * delta.y,
+  }
+  const hasArea = before.width > 0 && before.height > 0
+  const signed = lockAspect && hasArea ? lockAspectRect(free, before, direction, delta) : free
+  const width = Math.round(Math.max(MIN_SIZE, Math.abs(signed.width)))
+  const height = Math.round(Math.max(MIN_SIZE, Math.abs(signed.height)))
+
+  if (isUpright(before)) {
+    return {
+      x: Math.round(before.x + spanStart(direction.x, before.width, signed.width)),
+      y: Math.round(before.y + spanStart(direction.y, before.height, signed.height)),
+      width,
+      height,
+    }
+  }
+  // The position is not rounded here: that would make the opposite handle jitter.
+  const center = Matrix3.mapPoint(nodeLocalMatrix(before), {
+    x: spanStart(direction.x, before.width, withSignOf(signed.width, width)) + width / 2,
+    y: spanStart(direction.y, before.height, withSignOf(signed.height, height)) + height / 2,
+  })
+  return { x: center.x - width / 2, y: center.y - height / 2, width, height }
+}
+
+/** An edge handle's own axis leads; at a corner, the axis on which the pointer moved farther. */
+function lockAspectRect(free: Size, before: Size, direction: Point, delta: Point): Size {
+  const ratio = before.width / before.height
+  const widthLeads =
+    direction.y === 0 || (direction.x !== 0 && Math.abs(delta.x) > Math.abs(delta.y))
+  return widthLeads
+    ? { width: free.width, height: withSignOf(free.height, Math.abs(free.width) / ratio) }
+    : { width: withSignOf(free.width, Math.abs(free.height) * ratio), height: free.height }
+}
+
+/** Where the new span begins on one axis, measured from the old one's start. */
+function spanStart(direction: number, oldLength: number, signedLength: number): number {
+  if (direction > 0) return Math.min(signedLength, 0)
+  if (direction < 0) return oldLength - Math.max(signedLength, 0)
+  return (oldLength - Math.abs(signedLength)) / 2
+}
+
+function withSignOf(sign: number, magnitude: number): number {
+  return sign < 0 ? -magnitude : magnitude
+}

@@ -1,0 +1,106 @@
+import { type HandleName, pageDeltaToLocal } from '../../../document/geometry/node-transform'
+import { existingNodes } from '../../../document/graph/traversal'
+import type { NodeId } from '../../../document/records/node-id'
+import { valuesEqual } from '../../../document/records/plain-data'
+import type { BoundsRect, PagePoint } from '../../../document/records/point'
+import {
+  applyConstraintResize,
+  type DescendantGeometry,
+  resizeGeometry,
+  snapshotDescendantGeometry,
+  snapshotGeometry,
+} from '../../../layout/constraint-resize'
+import type { Editor } from '../../create-editor'
+import { handleZoom, hitTestResizeHandle } from '../handles/hit-test-handles'
+import type { PointerSample } from '../pointer-sample'
+import { isEditable } from '../tool-context'
+import { resizeRect } from './resize-rect'
+
+export interface ResizeDrag {
+  type: 'resize'
+  nodeId: NodeId
+  handle: HandleName
+  start: PagePoint
+  origGeometry: DescendantGeometry
+  /** Null when no descendant follows the resize. */
+  origChildren: Map<NodeId, DescendantGeometry> | null
+}
+
+export function beginResize(editor: Editor, start: PagePoint): ResizeDrag | null {
+  const { graph, state } = editor
+  for (const node of existingNodes(graph, state.selectedIds)) {
+    const handle =
+      isEditable(editor, node) && hitTestResizeHandle(start, node, graph, handleZoom(editor))
+    if (!handle) continue
+    return {
+      type: 'resize',
+      nodeId: node.id,
+      handle,
+      start,
+      origGeometry: snapshotGeometry(node),
+      origChildren: snapshotDescendantGeometry(graph, node.id),
+    }
+  }
+  return null
+}
+
+export function previewResize(editor: Editor, drag: ResizeDrag, pointer: PointerSample): void {
+  const changes = computeResizePreview(editor, drag, pointer)
+  if (!changes) return
+  editor.graph.updateNodePreview(drag.nodeId, changes)
+  previewChildConstraints(editor, drag, changes)
+  editor.requestRepaint()
+}
+
+function computeResizePreview(
+  { graph }: Editor,
+  { nodeId, handle, start, origGeometry }: ResizeDrag,
+  { page, shiftKey }: PointerSample,
+): DescendantGeometry | null {
+  const node = graph.getNode(nodeId)
+  if (!node) return null
+  const delta = pageDeltaToLocal(node, graph, { x: page.x - start.x, y: page.y - start.y })
+  const { rotation, flipX, flipY } = node
+  const rect = resizeRect(handle, { ...origGeometry, rotation, flipX, flipY }, delta, shiftKey)
+  // Over the original: back at the original size no outlines change, but scaled ones are showing.
+  return { ...origGeometry, ...resizeGeometry(origGeometry, rect) }
+}
+
+function previewChildConstraints(
+  { graph }: Editor,
+  { nodeId, origGeometry, origChildren }: ResizeDrag,
+  rect: BoundsRect,
+): void {
+  if (!origChildren || origGeometry.width <= 0 || origGeometry.height <= 0) return
+  for (const [id, changes] of applyConstraintResize(
+    graph,
+    nodeId,
+    origGeometry,
+    rect,
+    origChildren,
+  )) {
+    graph.updateNodePreview(id, { ...origChildren.get(id), ...changes })
+  }
+}
+
+export function commitResizeDrag(
+  editor: Editor,
+  { nodeId, origGeometry, origChildren }: ResizeDrag,
+): void {
+  const { graph } = editor
+  const node = graph.getNode(nodeId)
+  if (!node) return
+  const wasResized = !valuesEqual(snapshotGeometry(node), origGeometry)
+  const before = new Map([[nodeId, origGeometry], ...(origChildren ?? [])])
+  const previewed = existingNodes(graph, before.keys()).map(
+    (it) => [it.id, snapshotGeometry(it)] as const,
+  )
+  for (const [id, geometry] of before) graph.updateNodePreview(id, geometry)
+
+  if (wasResized) {
+    for (const [id, geometry] of previewed) editor.updateNode(id, geometry)
+    if (origChildren) editor.commitGroupResize(nodeId, origGeometry, origChildren)
+    else editor.commitResize(nodeId, origGeometry)
+  }
+  editor.requestRender()
+}

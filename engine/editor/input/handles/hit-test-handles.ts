@@ -1,0 +1,86 @@
+import { type HandleName, pageToLocal } from '../../../document/geometry/node-transform'
+import { keysOf } from '../../../document/records/plain-data'
+import type { LocalPoint, PagePoint, Point, Size } from '../../../document/records/point'
+import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
+import { rotationKnobDistance } from '../../../document/records/state/overlay-style'
+import type { Editor } from '../../create-editor'
+
+// Everything is measured in the node's own axes, so handles follow its rotation and flips.
+
+export type CornerName = Extract<HandleName, 'nw' | 'ne' | 'se' | 'sw'>
+
+/** From the box's center to each handle, in the order in which handles are hit. */
+export const HANDLE_DIRECTIONS: Readonly<Record<HandleName, Point>> = {
+  nw: { x: -1, y: -1 },
+  n: { x: 0, y: -1 },
+  ne: { x: 1, y: -1 },
+  e: { x: 1, y: 0 },
+  se: { x: 1, y: 1 },
+  s: { x: 0, y: 1 },
+  sw: { x: -1, y: 1 },
+  w: { x: -1, y: 0 },
+}
+
+const HANDLES = keysOf(HANDLE_DIRECTIONS)
+const CORNERS: readonly CornerName[] = ['nw', 'ne', 'se', 'sw']
+// In screen pixels.
+const HANDLE_HIT_RADIUS = 6
+const ROTATION_ZONE_RADIUS = 16
+
+/** The zoom at which the handles were last drawn. */
+export function handleZoom(editor: Editor): number {
+  return editor.renderer?.zoom ?? 1
+}
+
+export function hitTestResizeHandle(
+  point: PagePoint,
+  node: SceneNode,
+  graph: NodeLookup,
+  zoom: number,
+): HandleName | null {
+  const local = pageToLocal(node, graph, point)
+  return (
+    HANDLES.find((handle) => {
+      const { x, y } = offsetFromHandle(local, node, handle)
+      return Math.hypot(x, y) * zoom <= HANDLE_HIT_RADIUS
+    }) ?? null
+  )
+}
+
+export function hitTestRotationKnob(
+  point: PagePoint,
+  node: SceneNode,
+  graph: NodeLookup,
+  zoom: number,
+): boolean {
+  const { x, y } = offsetFromHandle(pageToLocal(node, graph, point), node, 'n')
+  return Math.hypot(x * zoom, y * zoom + rotationKnobDistance) <= HANDLE_HIT_RADIUS
+}
+
+/** The corner whose rotation zone, the quarter ring outside its handle, holds the point. */
+export function hitTestRotationZone(
+  point: PagePoint,
+  node: SceneNode,
+  graph: NodeLookup,
+  zoom: number,
+): CornerName | null {
+  const local = pageToLocal(node, graph, point)
+  return (
+    CORNERS.find((corner) => {
+      const { x, y } = offsetFromHandle(local, node, corner)
+      const outward = HANDLE_DIRECTIONS[corner]
+      const distance = Math.hypot(x, y) * zoom
+      return (
+        x * outward.x > 0 &&
+        y * outward.y > 0 &&
+        distance > HANDLE_HIT_RADIUS &&
+        distance <= ROTATION_ZONE_RADIUS
+      )
+    }) ?? null
+  )
+}
+
+function offsetFromHandle(point: LocalPoint, { width, height }: Size, handle: HandleName): Point {
+  const { x, y } = HANDLE_DIRECTIONS[handle]
+  return { x: point.x - (width * (1 + x)) / 2, y: point.y - (height * (1 + y)) / 2 }
+}

@@ -1,0 +1,14 @@
+import type { PagePoint, Point, ScreenPoint } from '../../document/records/point'
+
+export const MouseButton = { left: 0, middle: 1 } as const
+
+/** One mouse or touch event, as the tools see it. */
+export interface PointerSample {
+  /** In CSS pixels of the window, which stay valid if the canvas element moves. */
+  client: Point
+  screen: ScreenPoint
+  page: PagePoint
+  button: number
+  shiftKey: boolean
+  altKey: boolean
+}

@@ -1,0 +1,107 @@
+import type { StyleRun } from '../../../document/records/text-style'
+import type { TextRange } from '../../../render/text/editing/text-boundaries'
+import type { TextEditState } from '../../../render/text/editing/text-editor'
+import type { Editor } from '../../create-editor'
+import { applyText, type EditedText, getEditedText, insertText, replaceInRuns } from './edited-text'
+
+/** Some platforms repeat the committed text in an "input" event after "compositionend". */
+const REPEATED_COMMIT_WINDOW_MS = 250
+
+/** The text before the composition first changed it. */
+interface CompositionSnapshot {
+  base: Pick<TextEditState, 'text' | 'cursor' | 'selectionAnchor'>
+  baseRuns: StyleRun[]
+  replaced: TextRange
+}
+
+/** Moves what arrives in the text area, typed or composed by an input method, into the text. */
+export interface Composition {
+  isComposing(): boolean
+  onCompositionStart(): void
+  onCompositionUpdate(data: string): void
+  onCompositionEnd(data: string): void
+  onInput(): void
+}
+
+export function createComposition(
+  editor: Editor,
+  textArea: { value: string },
+  onEdit: () => void,
+): Composition {
+  let composing = false
+  let snapshot: CompositionSnapshot | null = null
+  let recentCommit: { text: string; until: number } | null = null
+
+  function replaceComposedText(text: string): void {
+    const edited = getEditedText(editor)
+    if (!edited) return
+    snapshot ??= takeSnapshot(edited)
+    const { base, baseRuns, replaced } = snapshot
+    const [start, end] = replaced
+    edited.state.text = base.text.slice(0, start) + text + base.text.slice(end)
+    edited.state.cursor = start + text.length
+    edited.state.selectionAnchor = null
+    applyText(edited, replaceInRuns(baseRuns, replaced, text.length))
+    onEdit()
+  }
+
+  function restoreComposition(): void {
+    const edited = getEditedText(editor)
+    if (!edited || !snapshot) return
+    Object.assign(edited.state, snapshot.base)
+    applyText(edited, snapshot.baseRuns)
+    onEdit()
+  }
+
+  function takeValue(): string {
+    const { value } = textArea
+    textArea.value = ''
+    return value
+  }
+
+  function insertTypedText(): void {
+    const text = takeValue()
+    if (!text) return
+    const isRepeat = text === recentCommit?.text && performance.now() <= recentCommit.until
+    recentCommit = null
+    const edited = getEditedText(editor)
+    if (isRepeat || !edited) return
+    insertText(edited, text)
+    onEdit()
+  }
+
+  return {
+    isComposing: () => composing,
+    onCompositionStart() {
+      composing = true
+      recentCommit = null
+    },
+    onCompositionUpdate(data) {
+      if (composing) replaceComposedText(data)
+    },
+    onCompositionEnd(data) {
+      composing = false
+      const text = takeValue() || data
+      if (text) {
+        replaceComposedText(text)
+        recentCommit = { text, until: performance.now() + REPEATED_COMMIT_WINDOW_MS }
+      } else {
+        restoreComposition()
+      }
+      snapshot = null
+    },
+    onInput() {
+      if (composing) replaceComposedText(textArea.value)
+      else insertTypedText()
+    },
+  }
+}
+
+function takeSnapshot({ node, textEditor, state }: EditedText): CompositionSnapshot {
+  const { text, cursor, selectionAnchor } = state
+  return {
+    base: { text, cursor, selectionAnchor },
+    baseRuns: node.styleRuns,
+    replaced: textEditor.getSelectionRange() ?? [cursor, cursor],
+  }
+}

@@ -1,0 +1,17 @@
+import { deleteText, type EditedText, insertText } from './edited-text'
+
+// These handle the text area's clipboard events, which unlike `navigator.clipboard` need no permission.
+
+export function handleCopy({ textEditor }: EditedText, clipboard: DataTransfer): void {
+  if (textEditor.hasSelection()) clipboard.setData('text/plain', textEditor.getSelectedText())
+}
+
+export function handleCut(edited: EditedText, clipboard: DataTransfer): void {
+  handleCopy(edited, clipboard)
+  if (edited.textEditor.hasSelection()) deleteText(edited, false)
+}
+
+export function handlePaste(edited: EditedText, clipboard: DataTransfer): void {
+  const text = clipboard.getData('text/plain').replace(/\r\n?/g, '\n')
+  if (text) insertText(edited, text)
+}

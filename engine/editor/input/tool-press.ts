@@ -1,0 +1,70 @@
+import { pointInNode } from '../../document/geometry/hit-test'
+import type { PagePoint } from '../../document/records/point'
+import type { SceneNode } from '../../document/records/scene-node'
+import type { CanvasDrag } from './drags/canvas-drag'
+import { beginShapeDraw, beginTextDraw } from './drags/draw'
+import { beginDuplicateMove, beginMove } from './drags/move'
+import { beginPan } from './drags/pan'
+import { beginResize } from './drags/resize'
+import { tryStartRotation } from './drags/rotate'
+import { MouseButton, type PointerSample } from './pointer-sample'
+import { handleTextEditClick } from './text/text-pointer'
+import { hitTestLabelOrNode, type ToolContext } from './tool-context'
+
+/** Acts on a press with the active tool and returns the drag that it starts, if any. */
+export function dispatchToolPress(
+  context: ToolContext,
+  pointer: PointerSample,
+  clickCount: number,
+): CanvasDrag | null {
+  const { editor } = context
+  const tool = editor.state.activeTool
+  if (pointer.button === MouseButton.middle || tool === 'HAND') return beginPan(editor, pointer)
+  if (tool === 'SELECT') return pressWithSelectTool(context, pointer, clickCount)
+  if (tool === 'TEXT') return beginTextDraw(editor, pointer.page)
+  return beginShapeDraw(editor, pointer.page)
+}
+
+function pressWithSelectTool(
+  context: ToolContext,
+  pointer: PointerSample,
+  clickCount: number,
+): CanvasDrag | null {
+  const { editor } = context
+  const { state } = editor
+  const textPress = state.editingTextId && handleTextEditClick(editor, pointer, clickCount)
+  if (textPress) return textPress.drag
+
+  const handleDrag = tryStartRotation(editor, pointer.page) ?? beginResize(editor, pointer.page)
+  if (handleDrag) return handleDrag
+
+  const target = findPressTarget(context, pointer.page)
+  if (!target) {
+    if (state.enteredContainerId) return null
+    editor.clearSelection()
+    return { type: 'marquee', start: pointer.page }
+  }
+  // A press on a selected node keeps the selection, so that several nodes can be dragged.
+  if (pointer.shiftKey || !state.selectedIds.has(target.id))
+    editor.select([target.id], pointer.shiftKey)
+  return pointer.altKey ? beginDuplicateMove(editor, pointer) : beginMove(editor, pointer)
+}
+
+/** The node under the press. A press outside the entered container leaves it. */
+function findPressTarget(context: ToolContext, point: PagePoint): SceneNode | null {
+  const { editor, labels } = context
+  const { graph, state } = editor
+  const { x, y } = point
+  const hit = labels?.hitTestFrameTitle(x, y) ?? hitTestLabelOrNode(context, point)
+  const container = state.enteredContainerId && graph.getNode(state.enteredContainerId)
+  if (hit || !container) return hit
+
+  if (pointInNode(x, y, container, graph)) {
+    editor.clearSelection()
+    return null
+  }
+  editor.exitContainer()
+  const outerHit = editor.hitTestAtPoint(x, y)
+  if (!outerHit) editor.exitContainer()
+  return outerHit
+}
