@@ -108,7 +108,9 @@ export function spreadPath(library: GraphicsLibrary, path: Path, distance: numbe
   if (distance === 0) return path.copy()
   const band = path.makeStroked({ width: 2 * Math.abs(distance), join: library.StrokeJoin.Round })
   const operation = distance > 0 ? library.PathOp.Union : library.PathOp.Difference
-  return (band && deleteAfter(band, () => path.makeCombined(band, operation))) ?? path.copy()
+  return (
+    (band && deleteAfter(band, () => library.Path.MakeFromOp(path, band, operation))) ?? path.copy()
+  )
 }
 
 /** Draws the node's box with its rounded or smooth corners. */

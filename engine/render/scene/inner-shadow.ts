@@ -69,7 +69,7 @@ function drawShapeInnerShadow(
         buildPath(library, (builder) => builder.addRect(surroundingRect(shape, effect))),
       )
       const hole = own(makeSpreadShapePath(library, shape, -spread, offset.x, offset.y))
-      const surround = own(outer.makeCombined(hole, library.PathOp.Difference))
+      const surround = own(library.Path.MakeFromOp(outer, hole, library.PathOp.Difference))
       if (surround) canvas.drawPath(surround, auxFill)
     })
   } finally {
