@@ -29,6 +29,10 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
       afterChange(node.id)
     },
     deleted(id) {
+      for (const renderer of renderers) {
+        renderer.invalidateVectorPath(id)
+        renderer.invalidateNodePicture(id)
+      }
       context.emitEditorEvent('node:deleted', id)
       afterChange(id)
     },

@@ -25,7 +25,12 @@ interface BoundsSource {
 }
 
 function withOutsets(node: SceneNode, bounds: Bounds): Bounds {
-  const stroke = strokeOutset(node.strokes)
+  // A line has no inside: its strokes are drawn centered whatever their alignment.
+  const stroke = strokeOutset(
+    node.type === 'LINE'
+      ? node.strokes.map((line) => ({ ...line, align: 'CENTER' }))
+      : node.strokes,
+  )
   const { left, right, top, bottom } = effectOutsets(node.effects)
   return {
     minX: bounds.minX - stroke - left,
