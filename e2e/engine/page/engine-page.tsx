@@ -1,0 +1,99 @@
+// The engine's test page: an editor with a canvas that fills the window. Tests drive it through
+// `window.engine`.
+import chineseFontUrl from '@expo-google-fonts/noto-sans-sc/400Regular/NotoSansSC_400Regular.ttf?url'
+import { type CSSProperties, StrictMode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { SceneGraph } from '../../../engine/document/graph/scene-graph'
+import type { DocumentColorSpace } from '../../../engine/document/records/color'
+import { hashImageBytes } from '../../../engine/document/records/image-hash'
+import { solidFill } from '../../../engine/document/records/paint'
+import type { NodeChanges, SceneNodeType } from '../../../engine/document/records/scene-node'
+import { createEditor, type Editor } from '../../../engine/editor/create-editor'
+import { fontManager } from '../../../engine/fonts/font-manager'
+import { exportRaster } from '../../../engine/render/export/export-raster'
+import {
+  CanvasRoot,
+  type CanvasRootProps,
+  useCanvasContext,
+} from '../../../engine/view/canvas/canvas-root'
+import { provideEditor } from '../../../engine/view/editor-context'
+
+const CHINESE_FAMILY = 'Noto Sans SC'
+
+function Canvas({ style }: { style: CSSProperties }) {
+  const { canvasRef } = useCanvasContext()
+  return <canvas ref={canvasRef} style={{ position: 'fixed', left: 0, top: 0, ...style }} />
+}
+
+function newEditor(colorSpace: DocumentColorSpace = 'srgb'): Editor {
+  const graph = new SceneGraph()
+  graph.documentColorSpace = colorSpace
+  return createEditor({ graph })
+}
+
+/** Puts one more canvas of the editor on the page; resolves once it is ready. */
+async function mount(
+  editor: Editor,
+  props: CanvasRootProps = {},
+  style: CSSProperties = { width: '100%', height: '100%' },
+) {
+  const host = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(host)
+  await new Promise<void>((onReady) => {
+    const view = (
+      <CanvasRoot preserveDrawingBuffer {...props} onReady={onReady}>
+        <Canvas style={style} />
+      </CanvasRoot>
+    )
+    root.render(<StrictMode>{provideEditor(editor, view)}</StrictMode>)
+  })
+  return {
+    canvas: host.querySelector('canvas')!,
+    unmount() {
+      root.unmount()
+      host.remove()
+    },
+  }
+}
+
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
+
+async function start() {
+  const editor = newEditor()
+  const { canvas } = await mount(editor)
+  return {
+    editor,
+    canvas,
+    fontManager,
+    exportRaster,
+    solidFill,
+    newEditor,
+    mount,
+    /** Creates a node, by default on the current page, and returns its id. */
+    add: (type: SceneNodeType, fields: NodeChanges, parentId = editor.state.currentPageId) =>
+      editor.graph.createNode(type, parentId, fields).id,
+    /** Stores an encoded image and returns its hash. */
+    addImage(bytes: ArrayLike<number>) {
+      const data = Uint8Array.from(bytes)
+      const hash = hashImageBytes(data)
+      editor.graph.images.set(hash, data)
+      return hash
+    },
+    async loadChineseFont() {
+      const data = await (await fetch(chineseFontUrl)).arrayBuffer()
+      fontManager.markLoaded(CHINESE_FAMILY, 'Regular', new Uint8Array(data))
+      fontManager.setCJKFallbackFamily(CHINESE_FAMILY)
+      editor.requestRender()
+    },
+    /** Resolves after the draws that are scheduled now. */
+    drawn: () => nextFrame().then(nextFrame),
+  }
+}
+
+export type EngineTestApi = Awaited<ReturnType<typeof start>>
+
+declare global {
+  var engine: EngineTestApi
+}
+
+window.engine = await start()
