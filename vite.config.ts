@@ -1,12 +1,13 @@
 import { resolve } from 'node:path'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
-import { builtInFonts } from './engine/fonts/built-in/vite-plugin'
+import { builtInFonts } from './engine/fonts/built-in/vite-plugin.ts'
+import { unifontWithoutNode } from './engine/fonts/web/vite-plugin.ts'
 
 /** The pages; `scripts/build.mjs` builds them together with the rest. */
 export default defineConfig({
   root: resolve(import.meta.dirname, 'renderer'),
-  plugins: [react(), builtInFonts()],
+  plugins: [react(), builtInFonts(), unifontWithoutNode()],
   build: {
     outDir: '../app/renderer-dist',
     emptyOutDir: true,

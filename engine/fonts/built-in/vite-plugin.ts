@@ -1,6 +1,6 @@
 import { lookup } from 'mrmime'
 import type { Plugin } from 'vite'
-import { BUILT_IN_FONT_SOURCES, readPackageFile } from './built-in-font-files'
+import { BUILT_IN_FONT_SOURCES, readPackageFile } from './built-in-font-files.ts'
 
 /** Puts the built-in fonts and their licenses at the root of the build and the dev server. */
 export function builtInFonts(): Plugin {
