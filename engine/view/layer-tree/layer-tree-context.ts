@@ -1,0 +1,46 @@
+import { createContext, useContext } from 'react'
+import { useStore } from 'zustand'
+import type { NodeId } from '../../document/records/node-id'
+import type { Editor } from '../../editor/create-editor'
+import type { LayerTreeDragAndDrop, LayerTreeDragState } from './layer-tree-drag-and-drop'
+import type { LayerTreeItem } from './layer-tree-items'
+import type { LayerTreeActions, LayerTreeState, LayerTreeStore } from './layer-tree-store'
+import type { RowScroller } from './row-scroller'
+
+/** What the tree shows at one moment. */
+export interface LayerTreeView extends Omit<LayerTreeState, 'scrollRequest'>, LayerTreeDragState {
+  selectedIds: ReadonlySet<NodeId>
+}
+
+export interface LayerTreeContext
+  extends LayerTreeView,
+    LayerTreeActions,
+    Pick<RowScroller, 'setVirtualizer' | 'setRowRef'>,
+    Pick<LayerTreeDragAndDrop, 'setupDrag'> {
+  editor: Editor
+  indentPerLevel: number
+}
+
+const TreeContext = createContext<LayerTreeContext | null>(null)
+TreeContext.displayName = 'layer-tree'
+// A context of its own, so that a memoized row can follow its item without following the tree.
+const PatchCountsContext = createContext<LayerTreeStore['patchCounts'] | null>(null)
+
+export const LayerTreeProvider = TreeContext.Provider
+export const PatchCountsProvider = PatchCountsContext.Provider
+
+export function useLayerTreeContext(): LayerTreeContext {
+  return insideRoot(useContext(TreeContext), 'useLayerTreeContext')
+}
+
+/** Items are patched in place: this re-renders the calling row when its item is. */
+export function useLayerTreeItem<Item extends LayerTreeItem | null | undefined>(item: Item): Item {
+  const patchCounts = insideRoot(useContext(PatchCountsContext), 'useLayerTreeItem')
+  useStore(patchCounts, (counts) => (item ? counts.get(item.id) : undefined))
+  return item
+}
+
+function insideRoot<T>(value: T | null, hook: string): T {
+  if (value === null) throw new Error(`[tessaline] ${hook}() called outside <LayerTreeRoot>`)
+  return value
+}
