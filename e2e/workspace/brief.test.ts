@@ -86,6 +86,16 @@ test('a disabled model falls back to the default model', async () => {
   expect(await stored()).toBe('server')
 })
 
+test('a new project keeps the default size that the home page showed', async () => {
+  const size = page.getByRole('button', { name: /^图片规格/ })
+  const shown = await size.textContent()
+  await brief().fill('石榴礼盒')
+  await brief().press('Enter')
+  await page.waitForURL(/project_id=/)
+  await page.getByText('正在排队').waitFor()
+  expect(await size.textContent()).toBe(shown)
+})
+
 test('the workspace submits the options chosen on the home page', async () => {
   const { control } = running.service
   control.clearRequests()

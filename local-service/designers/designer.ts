@@ -16,6 +16,12 @@ export interface Designer {
   default_image_height?: number
 }
 
+/** Matches what the client's home page shows before a size is chosen. */
+const DEFAULT_IMAGE_SPEC = {
+  default_image_resolution_tier: '1K',
+  default_image_aspect_ratio: 'auto',
+} as const
+
 const DESIGNERS: readonly Designer[] = [
   {
     id: 'qinghe',
@@ -23,6 +29,7 @@ const DESIGNERS: readonly Designer[] = [
     avatar_url: '/static/v20260615-lossless/designs/assets/avatars/qinghe.png',
     opening_message: '先告诉我你的商品、风格和用途，我会帮你拆成设计方向。',
     direction_label: '电商主图',
+    ...DEFAULT_IMAGE_SPEC,
     is_default: true,
   },
   {
@@ -31,6 +38,7 @@ const DESIGNERS: readonly Designer[] = [
     avatar_url: '/static/v20260615-lossless/designs/assets/avatars/mobai.png',
     opening_message: '说说你的品牌和想给人的第一印象，我们从留白开始。',
     direction_label: '品牌版式',
+    ...DEFAULT_IMAGE_SPEC,
   },
   {
     id: 'ayan',
@@ -38,6 +46,7 @@ const DESIGNERS: readonly Designer[] = [
     avatar_url: '/static/v20260615-lossless/designs/assets/avatars/ayan.png',
     opening_message: '发一张礼盒或产品的实拍，我按结构和陈列来设计。',
     direction_label: '包装结构',
+    ...DEFAULT_IMAGE_SPEC,
     requires_image_asset: true,
   },
   {

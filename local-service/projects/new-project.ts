@@ -33,7 +33,7 @@ export function newProject(
       target_image_count: 'auto',
       resolved_target_image_count: null,
       target_image_count_limit: null,
-      image_resolution_tier: '2K',
+      image_resolution_tier: '1K',
       image_aspect_ratio: 'auto',
       image_width: null,
       image_height: null,
