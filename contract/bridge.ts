@@ -45,7 +45,7 @@ export interface OrvantaDesktop {
   images: {
     jobAction: <Verb extends LocalImageJobVerb>(
       verb: Verb,
-      input: LocalImageJobAction[Verb]['input'],
+      input?: LocalImageJobAction[Verb]['input'],
     ) => Promise<LocalImageJobAction[Verb]['result']>
     onJobChanged: (listener: (job: LocalImageJob) => void) => Unsubscribe
     generateLocal: Invoke<'desktop:generate-local-images'>

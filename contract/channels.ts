@@ -70,7 +70,7 @@ export interface InvokeChannels {
     result: ImageModelIdList
   }
   'desktop:image-jobs': {
-    args: [verb: LocalImageJobVerb, input: JobActionInput]
+    args: [verb: LocalImageJobVerb, input?: JobActionInput]
     result: JobActionResult
   }
   'desktop:generate-local-images': {

@@ -113,7 +113,10 @@ export interface ResumedImageJob {
 
 /** The job queue's actions with their inputs and results. */
 export interface LocalImageJobAction {
-  submit: { input: { request: LocalImageRequest; kind?: LocalImageKind }; result: LocalImageJob }
+  submit: {
+    input: { request: LocalImageRequest; kind?: LocalImageKind } | LocalImageRequest
+    result: LocalImageJob
+  }
   list: { input: { projectId?: string }; result: { jobs: LocalImageJob[] } }
   get: { input: { jobId: string }; result: LocalImageJob }
   cancel: { input: { jobId: string }; result: LocalImageJob }

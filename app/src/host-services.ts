@@ -16,10 +16,11 @@ import type {
 } from '../../contract/local-images'
 import type {
   DesktopUpdateState,
-  UpdatePreparationReply,
   UpdateRecoveryState,
   UpdateStartRequest,
 } from '../../contract/updates'
+
+import type { ImageModelProfileRecord } from './schemas/image-model-profile'
 
 // The interfaces between the host's services. Services are passed to each other, never imported.
 
@@ -28,25 +29,6 @@ export interface RemoteService {
   apiBaseUrl(): string
   request(request: DesktopApiRequest): Promise<DesktopApiResponse>
   imageToDataUrl(url: string): Promise<ImageDataUrlPayload>
-}
-
-/** A stored profile; the key is kept encrypted. */
-export interface ImageModelProfileRecord {
-  id: string
-  name: string
-  provider: string
-  baseUrl: string
-  modelId: string
-  maxConcurrentRequests?: number
-  /** Missing in old records, where only the default profile is enabled. */
-  enabled?: boolean
-  supportsSequentialImageGeneration?: boolean
-  parseAutoSizeFromImagePlan?: boolean
-  sendAutoAspectResolutionAsSize?: boolean
-  encryptedApiKey: string
-  apiKeyEncoding: 'safeStorage' | 'base64' | ''
-  createdAt: string
-  updatedAt: string
 }
 
 export interface ImageModels {
@@ -66,7 +48,7 @@ export interface ImageModels {
 export interface LocalImageService {
   action<Verb extends LocalImageJobVerb>(
     verb: Verb,
-    input: LocalImageJobAction[Verb]['input'],
+    input?: unknown,
   ): Promise<LocalImageJobAction[Verb]['result']>
   generate(request: LocalImageRequest, kind?: 'revision'): Promise<LocalImageJobResult>
   listLocalGenerations(projectId: string): { items: LocalGeneration[] }
@@ -93,5 +75,5 @@ export interface DesktopUpdateService {
   startScheduledChecks(): void
   stopScheduledChecks(): void
   /** Delivers a page's response to the request for its recovery state. */
-  settlePreparation(windowId: number | undefined, response: UpdatePreparationReply): void
+  settlePreparation(windowId: number | undefined, response: unknown): void
 }

@@ -12,6 +12,9 @@ const runtime = new BrowserRuntime({
   onExit: () => process.exit(),
 })
 
+// Once the terminal is gone, logging must not crash the host in the middle of image requests.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
+
 for (const signal of ['SIGTERM', 'SIGHUP'] as const) process.on(signal, () => runtime.quit())
 let interrupted = false
 process.on('SIGINT', () => {

@@ -1,4 +1,3 @@
-import type { UpdatePreparationReply } from '../../contract/updates'
 import { createChannelHandlers } from './bridge/channel-handlers'
 import { installHandlers } from './bridge/install-handlers'
 import { isTrustedSender } from './bridge/trusted-sender'
@@ -68,7 +67,7 @@ export async function startHost(options: StartHostOptions): Promise<void> {
   runtime.on('activate', () => reopenWindow())
 }
 
-async function openApplication(host: Host, { prepareToQuit }: QuitGuard): Promise<void> {
+async function openApplication(host: Host, quitGuard: QuitGuard): Promise<void> {
   const { runtime, session, mainWindow, services } = host
   runtime.on('all-windows-closed', () => {
     if (runtime.platform !== 'darwin') runtime.quit()
@@ -76,7 +75,7 @@ async function openApplication(host: Host, { prepareToQuit }: QuitGuard): Promis
   installBridge(host)
   startImageModels(host)
   await session.restorePersistedSessionCookies()
-  initializeDesktopUpdates(host, prepareToQuit)
+  initializeDesktopUpdates(host, quitGuard)
   registerAppProtocol(runtime, host.files)
   runtime.setPermissionRequestHandler(() => false)
   createApplicationMenu(host)
@@ -93,12 +92,10 @@ async function openApplication(host: Host, { prepareToQuit }: QuitGuard): Promis
 function installBridge(host: Host): void {
   const { runtime, settings, services } = host
   installHandlers(runtime.bridge, settings, createChannelHandlers(host))
+  runtime.bridge.allowPushesTo((caller) => isTrustedSender(settings, caller))
   runtime.bridge.listen('desktop:update-install-prepared', (caller, response) => {
     if (!isTrustedSender(settings, caller)) return
-    services.desktopUpdateService?.settlePreparation(
-      caller.windowId,
-      response as UpdatePreparationReply,
-    )
+    services.desktopUpdateService?.settlePreparation(caller.windowId, response)
   })
 }
 

@@ -1,6 +1,7 @@
 import type { Host } from './create-host'
 import { createImageModels } from './image-models/create-image-models'
 import { createLocalImageService } from './local-images/local-image-service'
+import type { QuitGuard } from './quit-guard'
 import { apiBaseUrl } from './settings/base-urls'
 import { packagedBuildEnvironment } from './settings/host-settings'
 import { createUpdates } from './updates/create-updates'
@@ -29,7 +30,7 @@ export function localImages({ runtime, services, service, mainWindow }: Host): v
   )
 }
 
-export function initializeDesktopUpdates(host: Host, beforeInstall: () => Promise<void>): void {
+export function initializeDesktopUpdates(host: Host, quitGuard: QuitGuard): void {
   const { runtime, settings, mainWindow, services } = host
   services.desktopUpdateService = tryStart('The update service', () =>
     createUpdates({
@@ -42,7 +43,8 @@ export function initializeDesktopUpdates(host: Host, beforeInstall: () => Promis
       updater: runtime.updater,
       mainWindow: () => mainWindow.live,
       onStateChange: (state) => mainWindow.push('desktop:update-state', state),
-      beforeInstall,
+      beforeInstall: quitGuard.prepareToQuit,
+      onInstallFailed: quitGuard.cancelQuit,
     }),
   )
 }

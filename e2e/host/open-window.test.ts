@@ -1,5 +1,6 @@
-import { readdirSync } from 'node:fs'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readdirSync, readFileSync, readlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
 
 let running: ApplicationWithService
@@ -30,6 +31,31 @@ test('page downloads go to the downloads folder and overwrite nothing', async ()
   }
 })
 
+test.each([
+  ['<p>text</p>', false, true],
+  ['<p>text</p>', true, false],
+  ['<input>', false, false],
+  ['<input type="checkbox">', false, true],
+  ['<p contenteditable>text</p>', false, false],
+])(
+  'a right-click on %s (selected: %s) suppresses the menu: %s',
+  async (html, selected, expected) => {
+    const isSuppressed = await running.application.page.evaluate(
+      ([html, selected]) => {
+        document.body.insertAdjacentHTML('beforeend', html)
+        const target = document.body.lastElementChild!
+        if (selected) getSelection()!.selectAllChildren(target)
+        const event = new MouseEvent('contextmenu', { bubbles: true, cancelable: true })
+        target.dispatchEvent(event)
+        target.remove()
+        return event.defaultPrevented
+      },
+      [html, selected] as const,
+    )
+    expect(isSuppressed).toBe(expected)
+  },
+)
+
 test('a second instance forwards its deep link and exits', async () => {
   const { application } = running
   // The state matches no pending sign-in, so the window goes to the login page.
@@ -44,6 +70,37 @@ test('localStorage survives a restart', async () => {
   await application.restart()
   expect(await application.page.evaluate(() => localStorage.getItem('kept'))).toBe('yes')
 })
+
+test('the browser profile never stores the session cookie', async () => {
+  const { application, close } = await launchWithService()
+  onTestFinished(close)
+  // The browser writes its cookies every 30 seconds and on exit.
+  await application.page.evaluate(() => void setTimeout(() => window.close()))
+  await application.exited()
+  const files = readdirSync(join(application.userData, 'browser/Default'), {
+    recursive: true,
+    withFileTypes: true,
+  })
+  const withCookie = files
+    .filter((file) => file.isFile() && file.name.startsWith('Cookies'))
+    .filter((file) => readFileSync(join(file.parentPath, file.name)).includes('orvanta_session'))
+  expect(withCookie).toEqual([])
+})
+
+test.runIf(process.platform === 'linux')(
+  'a launch waits for the browser of a killed instance',
+  async () => {
+    const { application } = running
+    const lock = readlinkSync(join(application.userData, 'browser/SingletonLock'))
+    const oldBrowser = Number(lock.split('-').at(-1))
+    // Freeze the old browser, so that it still holds the profile when the next launch begins.
+    process.kill(oldBrowser, 'SIGSTOP')
+    setTimeout(() => process.kill(oldBrowser, 'SIGCONT'), 1500)
+    await application.kill()
+    await application.restart()
+    expect(await application.page.title()).toBe('OrvantaAI')
+  },
+)
 
 test('a page that cancels beforeunload stays open until it calls window.close()', async () => {
   const { application } = running

@@ -1,4 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { temporaryFolder } from '../../app/src/testing/temporary-folder'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
 
 let signedOut: ApplicationWithService
@@ -35,6 +38,43 @@ test('signing in through the system browser returns to the requested page', asyn
   await application.openLink(link)
   await expect.poll(() => pathOf(page.url())).toBe('/agent?project_id=7')
 })
+
+test.runIf(process.platform === 'linux')(
+  'if the scheme cannot be registered, sign-in runs in an isolated window',
+  async () => {
+    const folder = temporaryFolder()
+    writeFileSync(join(folder, 'xdg-mime'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
+    const { application, close } = await launchWithService({
+      signedIn: false,
+      environment: {
+        ORVANTA_RUNTIME_REGISTER_SCHEME: '1',
+        XDG_DATA_HOME: folder,
+        PATH: folder + delimiter + process.env.PATH,
+      },
+    })
+    onTestFinished(close)
+    const { page } = application
+    async function openSignInWindow() {
+      const opened = page.context().waitForEvent('page', { timeout: 20_000 })
+      await page.getByRole('button', { name: '登录' }).click()
+      const signInPage = await opened
+      await signInPage.getByLabel('密码').waitFor()
+      return signInPage
+    }
+
+    await (await openSignInWindow()).close()
+    const signInPage = await openSignInWindow()
+    expect(await signInPage.evaluate(() => typeof window.orvantaDesktop)).toBe('undefined')
+    const session = await page.context().newCDPSession(signInPage)
+    const urls = ['http://app.orvanta.localhost/']
+    expect(await session.send('Network.getCookies', { urls })).toEqual({ cookies: [] })
+    await signInPage.getByRole('button', { name: '登录' }).click({ noWaitAfter: true })
+
+    await expect.poll(() => pathOf(page.url())).toBe('/index')
+    await expect.poll(() => signInPage.isClosed()).toBe(true)
+    expect(application.output()).not.toContain('open-external')
+  },
+)
 
 test('signing out cancels a pending sign-in and persists across a restart', async () => {
   const { application, service } = signedIn

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 
-const HOST_ENTRY = resolve(import.meta.dirname, '../../app/dist/main.js')
+export const HOST_ENTRY = resolve(import.meta.dirname, '../../app/dist/main.js')
 const START_TIMEOUT_MS = 20_000
 const EXIT_TIMEOUT_MS = 10_000
 
@@ -88,10 +88,7 @@ export async function launchApplication(options: LaunchOptions): Promise<Applica
 
   writeSessionCookies()
   let running = await open(start(options.args), options)
-  const stop = async (signal: NodeJS.Signals) => {
-    await stopProcess(running.process, signal)
-    await running.browser.close()
-  }
+  const stop = (signal: NodeJS.Signals) => stopProcess(running.process, signal)
   return {
     get page() {
       return running.page
@@ -109,6 +106,7 @@ export async function launchApplication(options: LaunchOptions): Promise<Applica
     kill: () => stop('SIGKILL'),
     async close() {
       await stop('SIGTERM')
+      await running.browser.close()
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
     },
     output: () => printed,

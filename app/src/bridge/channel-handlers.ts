@@ -61,11 +61,11 @@ export function createChannelHandlers(host: Host): ChannelHandlers {
     },
 
     'desktop:set-window-button-visibility': (visible) => {
-      setMacTrafficLightVisibility(runtime.platform, mainWindow.live, Boolean(visible))
+      setMacTrafficLightVisibility(runtime.platform, mainWindow.live, visible)
       return { ok: true }
     },
     'desktop:set-preview-overlay-active': (active) => {
-      setWindowsPreviewOverlayActive(runtime.platform, mainWindow.live, Boolean(active))
+      setWindowsPreviewOverlayActive(runtime.platform, mainWindow.live, active)
       return { ok: true }
     },
 

@@ -1,10 +1,10 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
-
-export type JsonObject = Record<string, unknown>
+import { readFileSync, renameSync } from 'node:fs'
+import * as v from 'valibot'
+import { isJsonObject, type JsonObject, parseJson } from '../schemas/json-object'
+import { writeStoreFile } from './write-atomic'
 
 export interface JsonFileStore {
-  /** The file's object; an empty one when there is no file. */
+  /** The file's object, or an empty one if there is no file. */
   load(): JsonObject
   save(value: unknown): void
 }
@@ -17,8 +17,8 @@ export function createJsonFileStore(filePath: string): JsonFileStore {
 }
 
 /**
- * The object in the file, or nothing when there is no file. A file that holds anything else is
- * set aside first, so that the next write does not destroy what may still be rescued.
+ * The file's JSON object, or undefined if there is no file. A file with any other content is set
+ * aside, so that the next write does not destroy data that could still be recovered.
  */
 export function readJsonFile(filePath: string): JsonObject | undefined {
   let text: string
@@ -34,36 +34,38 @@ export function readJsonFile(filePath: string): JsonObject | undefined {
   return undefined
 }
 
+/**
+ * Reads a file whose field `listName` is a list of records. If the list is missing or has invalid
+ * records, the file is set aside and replaced by one with the valid records.
+ */
+export function readRecordFile<Schema extends v.GenericSchema>(
+  filePath: string,
+  listName: string,
+  recordSchema: Schema,
+): { records: v.InferOutput<Schema>[]; content: JsonObject } {
+  const content = readJsonFile(filePath)
+  if (!content) return { records: [], content: {} }
+  const list = content[listName]
+  const records = (Array.isArray(list) ? list : [])
+    .map((record) => v.safeParse(recordSchema, record))
+    .flatMap((result) => (result.success ? [result.output] : []))
+  const isIntact = Array.isArray(list) && records.length === list.length
+  if (!isIntact && setAside(filePath)) writeJsonFile(filePath, { ...content, [listName]: records })
+  return { records, content }
+}
+
 export function writeJsonFile(filePath: string, value: unknown): void {
-  writeFileAtomic(filePath, `${JSON.stringify(value, null, 2)}\n`)
+  writeStoreFile(filePath, `${JSON.stringify(value, null, 2)}\n`)
 }
 
-/** Writes to a temporary file and renames it, so that readers never see a partial file. */
-export function writeFileAtomic(filePath: string, text: string): void {
-  mkdirSync(dirname(filePath), { recursive: true })
-  const temporary = `${filePath}.tmp`
-  writeFileSync(temporary, text, { mode: 0o600 })
-  renameSync(temporary, filePath)
-}
-
-export function isJsonObject(value: unknown): value is JsonObject {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
-function parseJson(text: string): unknown {
+function setAside(filePath: string): boolean {
+  const backup = `${filePath}.unreadable-${new Date().toISOString().replace(/[:.]/g, '-')}`
   try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
-function setAside(filePath: string): void {
-  const aside = `${filePath}.unreadable-${new Date().toISOString().replace(/[:.]/g, '-')}`
-  try {
-    renameSync(filePath, aside)
-    console.error(`${filePath} could not be read; it is kept as ${aside}`)
+    renameSync(filePath, backup)
+    console.error(`${filePath} could not be read and was renamed to ${backup}`)
+    return true
   } catch (error) {
-    console.error(`${filePath} could not be read nor set aside`, error)
+    console.error(`${filePath} could be neither read nor renamed:`, error)
+    return false
   }
 }

@@ -1,5 +1,5 @@
-import type { ImageModelProfileRecord } from '../host-services'
 import type { StringEncryption } from '../runtime/desktop-runtime'
+import type { ImageModelProfileRecord } from '../schemas/image-model-profile'
 
 export type StoredApiKey = Pick<ImageModelProfileRecord, 'encryptedApiKey' | 'apiKeyEncoding'>
 

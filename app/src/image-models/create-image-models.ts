@@ -1,16 +1,17 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import type { ImageModelProfileInput } from '../../../contract/image-models'
-import { createJsonFileStore } from '../files/json-file-store'
-import type { ImageModelProfileRecord, ImageModels } from '../host-services'
+import { writeJsonFile } from '../files/json-file-store'
+import type { ImageModels } from '../host-services'
 import { modelEndpoint } from '../image-requests/model-endpoint'
 import { extractModelIds } from '../image-requests/model-response'
 import type { StringEncryption } from '../runtime/desktop-runtime'
+import type { ImageModelProfileRecord } from '../schemas/image-model-profile'
 import { decryptSecret, encryptSecret } from './api-key'
 import { fetchModelJson, type ModelRequest, sendModelRequest } from './fetch-model-json'
 import { sanitizeProfileInput } from './profile-input'
 import { publicProfile } from './public-profile'
-import { loadProfiles } from './stored-profiles'
+import { ensureDefaultModelProfiles } from './stored-profiles'
 
 export interface ImageModelsDeps {
   userDataFolder: string
@@ -25,11 +26,11 @@ export function createImageModels({
   encryption,
   wakeQueue,
 }: ImageModelsDeps): ImageModels {
-  const file = createJsonFileStore(join(userDataFolder, 'image-model-profiles.json'))
-  let modelProfileStore = loadProfiles(file)
+  const filePath = join(userDataFolder, 'image-model-profiles.json')
+  let modelProfileStore = ensureDefaultModelProfiles(filePath)
 
   function saveModelProfileStore(changed: typeof modelProfileStore): void {
-    file.save(changed)
+    writeJsonFile(filePath, changed)
     modelProfileStore = changed
   }
 

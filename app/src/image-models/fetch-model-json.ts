@@ -1,4 +1,5 @@
-import { isJsonObject } from '../files/json-file-store'
+import * as v from 'valibot'
+import { optionalField, stringField } from '../schemas/tolerant-fields'
 import { maskSecret } from './api-key'
 import { DefiniteFailure } from './definite-failure'
 import { watchConnections } from './watch-connections'
@@ -16,6 +17,11 @@ export interface ModelRequestLimit {
   timeoutMs: number
   timeoutMessage: string
 }
+
+const errorBodySchema = v.object({
+  error: optionalField(v.object({ message: stringField })),
+  message: stringField,
+})
 
 export async function fetchModelJson(
   request: ModelRequest,
@@ -79,10 +85,8 @@ function parseResponseBody(text: string): unknown {
 }
 
 function failureMessage(body: unknown): string {
-  if (!isJsonObject(body)) return ''
-  const { error, message } = body
-  const texts = [isJsonObject(error) ? error.message : undefined, message]
-  return texts.find((text): text is string => typeof text === 'string' && text !== '') ?? ''
+  const { success, output } = v.safeParse(errorBodySchema, body)
+  return success ? output.error?.message || output.message : ''
 }
 
 /** Some services echo the rejected key in their error message. */

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { ImageModelProfileInput } from '../../../contract/image-models'
@@ -27,6 +27,7 @@ function openModels(stored?: unknown) {
     restart,
     encryption,
     wakeQueue,
+    userDataFolder,
     readFile: () => readFileSync(file, 'utf8'),
   }
 }
@@ -101,6 +102,18 @@ test.each<[string, ImageModelProfileInput, string | undefined]>([
   const { models } = openModels()
   if (error) expect(() => models.saveProfile(input)).toThrow(error)
   else expect(models.saveProfile(input)).toMatchObject(input)
+})
+
+test.each([
+  [{ profiles: { mine: { id: 'mine' } } }],
+  [{ models: [{ id: 'mine' }] }],
+  [{ profiles: [{ name: 'no id' }] }],
+])('the profile file %j is set aside before it is replaced', (content) => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { models, userDataFolder } = openModels(content)
+  const backup = readdirSync(userDataFolder).find((name) => name.includes('.unreadable-'))!
+  expect(JSON.parse(readFileSync(join(userDataFolder, backup), 'utf8'))).toEqual(content)
+  expect(models.listProfiles().profiles).toHaveLength(2)
 })
 
 test('presets come first and return after a restart; legacy records still load', () => {

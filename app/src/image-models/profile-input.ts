@@ -1,5 +1,5 @@
 import type { ImageModelProfileInput } from '../../../contract/image-models'
-import type { ImageModelProfileRecord } from '../host-services'
+import type { ImageModelProfileRecord } from '../schemas/image-model-profile'
 import { normalizeBaseUrl } from '../settings/normalize-base-url'
 import { isAllowedModelBaseUrl } from './model-base-url'
 

@@ -1,5 +1,5 @@
 import type { ImageModelProfile } from '../../../contract/image-models'
-import type { ImageModelProfileRecord } from '../host-services'
+import type { ImageModelProfileRecord } from '../schemas/image-model-profile'
 import { maskSecret } from './api-key'
 import { DEFAULT_MAX_CONCURRENT_REQUESTS } from './profile-input'
 

@@ -1,8 +1,8 @@
-import { isJsonObject, type JsonFileStore } from '../files/json-file-store'
-import type { ImageModelProfileRecord } from '../host-services'
+import { readRecordFile, writeJsonFile } from '../files/json-file-store'
+import { type ImageModelProfileRecord, profileRecordSchema } from '../schemas/image-model-profile'
 import { DEFAULT_MAX_CONCURRENT_REQUESTS } from './profile-input'
 
-/** The whole content of the profile file. */
+/** The content of the profile file. */
 export interface StoredProfiles {
   profiles: ImageModelProfileRecord[]
   /** Empty when no profile is the default. */
@@ -14,10 +14,9 @@ const DEFAULT_IMAGE_MODEL_PROFILES = [
   { id: 'preset-gemini', name: 'Gemini', modelId: 'gemini-image' },
 ]
 
-/** Reads the file and adds what it lacks: the presets, and the limit of older records. */
-export function loadProfiles(file: JsonFileStore): StoredProfiles {
-  const content = file.load()
-  const stored = readProfiles(content.profiles)
+/** Loads the profile file, adding missing presets and the concurrency limit of old records. */
+export function ensureDefaultModelProfiles(filePath: string): StoredProfiles {
+  const { records: stored, content } = readRecordFile(filePath, 'profiles', profileRecordSchema)
   const presets = DEFAULT_IMAGE_MODEL_PROFILES.filter(
     ({ id }) => !stored.some((profile) => profile.id === id),
   ).map(presetProfile)
@@ -35,13 +34,8 @@ export function loadProfiles(file: JsonFileStore): StoredProfiles {
     stored.every(({ maxConcurrentRequests }) => maxConcurrentRequests !== undefined) &&
     defaultProfileId === content.defaultProfileId
   const loaded = { profiles, defaultProfileId }
-  if (!isComplete) file.save(loaded)
+  if (!isComplete) writeJsonFile(filePath, loaded)
   return loaded
-}
-
-function readProfiles(value: unknown): ImageModelProfileRecord[] {
-  if (!Array.isArray(value)) return []
-  return value.filter((item) => isJsonObject(item) && typeof item.id === 'string')
 }
 
 function presetProfile(preset: { id: string; name: string; modelId: string }) {

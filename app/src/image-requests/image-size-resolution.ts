@@ -1,6 +1,6 @@
 import type { ImageDimensions } from '../../../contract/image-sizes'
 import type { ImageSizeSource, LocalImageRequest } from '../../../contract/local-images'
-import type { ImageModelProfileRecord } from '../host-services'
+import type { ImageModelProfileRecord } from '../schemas/image-model-profile'
 import { fitGptImage2Dimensions, isGptImage2Model } from './fit-gpt-image-2'
 import { dimensionsForArbitraryRatio, dimensionsForBuiltInRatio } from './ratio-dimensions'
 

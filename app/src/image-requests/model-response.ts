@@ -1,4 +1,5 @@
-import { isJsonObject, type JsonObject } from '../files/json-file-store'
+import * as v from 'valibot'
+import { optionalField } from '../schemas/tolerant-fields'
 
 /** An image in a model's response: base64 data or a URL to fetch. */
 export interface ImageArtifact {
@@ -7,28 +8,47 @@ export interface ImageArtifact {
   mimeType: string
 }
 
+const DATA_URL_PREFIX = /^data:([^;,]*)[^,]*,/i
+
+const trimmed = v.fallback(v.pipe(v.string(), v.trim()), '')
+const list = optionalField(v.array(v.unknown()))
+const listsSchema = v.fallback(v.object({ data: list, images: list, models: list }), {})
+const imageSchema = v.object({
+  b64_json: trimmed,
+  base64: trimmed,
+  url: trimmed,
+  mime_type: trimmed,
+})
+const modelSchema = v.object({ id: trimmed })
+
 export function extractImageArtifacts(body: unknown): ImageArtifact[] {
-  if (!isJsonObject(body)) return []
-  const candidates = [body.data, body.images].find(Array.isArray) ?? [body]
-  return candidates.filter(isJsonObject).flatMap(readArtifact)
+  const { data, images } = v.parse(listsSchema, body)
+  return (data ?? images ?? [body]).flatMap(readArtifact)
 }
 
 export function extractModelIds(body: unknown): string[] {
-  const lists = isJsonObject(body) ? [body.data, body.models] : [body]
-  const ids = (lists.find(Array.isArray) ?? [])
-    .map((candidate) => text(isJsonObject(candidate) ? candidate.id : candidate))
-    .filter(Boolean)
-  return [...new Set(ids)]
+  const { data, models } = v.parse(listsSchema, body)
+  const candidates: unknown[] = Array.isArray(body) ? body : (data ?? models ?? [])
+  const ids = candidates.map((candidate) => {
+    const model = v.safeParse(modelSchema, candidate)
+    return model.success ? model.output.id : v.parse(trimmed, candidate)
+  })
+  return [...new Set(ids.filter(Boolean))]
 }
 
-function readArtifact(item: JsonObject): ImageArtifact[] {
-  const mimeType = text(item.mime_type)
-  const base64 = text(item.b64_json) || text(item.base64)
-  if (base64) return [{ kind: 'base64', value: base64, mimeType: mimeType || 'image/png' }]
-  const url = text(item.url)
-  return url ? [{ kind: 'url', value: url, mimeType }] : []
-}
-
-function text(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : ''
+function readArtifact(candidate: unknown): ImageArtifact[] {
+  const parsed = v.safeParse(imageSchema, candidate)
+  if (!parsed.success) return []
+  const { b64_json, base64, url, mime_type: mimeType } = parsed.output
+  const data = b64_json || base64
+  if (!data) return url ? [{ kind: 'url', value: url, mimeType }] : []
+  // Some models put a whole data URL into the base64 field.
+  const [prefix = '', prefixType] = DATA_URL_PREFIX.exec(data) ?? []
+  return [
+    {
+      kind: 'base64',
+      value: data.slice(prefix.length),
+      mimeType: mimeType || prefixType || 'image/png',
+    },
+  ]
 }

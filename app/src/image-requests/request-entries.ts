@@ -1,5 +1,5 @@
 import type { ImageSizeSource, LocalImageRequest } from '../../../contract/local-images'
-import type { ImageModelProfileRecord } from '../host-services'
+import type { ImageModelProfileRecord } from '../schemas/image-model-profile'
 import { imageRequestSizeResolution } from './image-size-resolution'
 
 /** One prompt of a request, ready to send. */

@@ -55,7 +55,7 @@ function layerFontAsset(
     return Object.hasOwn(pinnedFonts, id) ? pinnedFonts[id] : undefined
   }
   // Normalize first: ".." segments could escape the prefix.
-  const url = parseUrl(String(request?.url))?.href
+  const url = parseUrl(request.url)?.href
   if (!url?.startsWith(publicPrefix)) return undefined
   const { byteLength, sha256 } = request
   if (!Number.isFinite(byteLength) || !/^[0-9a-f]{64}$/.test(sha256)) return undefined

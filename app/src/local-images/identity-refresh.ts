@@ -1,9 +1,13 @@
-import { isJsonObject } from '../files/json-file-store'
+import * as v from 'valibot'
 import type { RemoteService } from '../host-services'
+import { readEnvelope } from '../service/response-body'
 import type { LocalImageScheduler } from './queue/local-image-scheduler'
 import { ownerKey } from './queue/queue-records'
 
 const REQUEST_TIMEOUT_MS = 10_000
+
+const userSchema = v.object({ id: v.union([v.pipe(v.string(), v.nonEmpty()), v.number()]) })
+const wrappedUserSchema = v.object({ user: userSchema })
 
 /** Keeps the queue's user and concurrency limit in sync with the service. */
 export interface IdentityRefresh {
@@ -31,7 +35,7 @@ export function createIdentityRefresh(
 
       const capabilities = await get('/api/generation-capabilities')
       if (capabilities.ok && isCurrent() && scheduler.owns(ownerKey(actor))) {
-        scheduler.setActor(actor, readData(capabilities.body))
+        scheduler.setActor(actor, readEnvelope(capabilities.body).data)
       }
     } catch {
       // Offline is not signed out: keep the last user, unless the service has changed.
@@ -62,12 +66,7 @@ export function createIdentityRefresh(
 }
 
 function readUserId(body: unknown): string | number | undefined {
-  const data = readData(body)
-  const user = isJsonObject(data) && isJsonObject(data.user) ? data.user : data
-  const id = isJsonObject(user) ? user.id : undefined
-  return (typeof id === 'string' && id) || typeof id === 'number' ? id : undefined
-}
-
-function readData(body: unknown): unknown {
-  return isJsonObject(body) ? body.data : undefined
+  const { data } = readEnvelope(body)
+  if (v.is(wrappedUserSchema, data)) return data.user.id
+  return v.is(userSchema, data) ? data.id : undefined
 }

@@ -1,6 +1,7 @@
-import { cpSync, readdirSync, readFileSync } from 'node:fs'
+import { cpSync, mkdirSync, readdirSync, readFileSync, watch, writeFileSync } from 'node:fs'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
 import { PNG } from 'pngjs'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ImageModelProfileInput } from '../../../contract/image-models'
@@ -19,12 +20,13 @@ interface Setup {
   baseUrl?: string
   profile?: ImageModelProfileInput
   userDataFolder?: string
+  picturesFolder?: string
 }
 
 /** A local image service with a signed-in user and one model. */
 function openImages(setup: Setup = {}) {
   const userDataFolder = setup.userDataFolder ?? temporaryFolder()
-  const picturesFolder = temporaryFolder()
+  const picturesFolder = setup.picturesFolder ?? temporaryFolder()
   const encryption = {
     isAvailable: () => true,
     encrypt: (text: string) => Buffer.from(text),
@@ -243,6 +245,24 @@ test.each<[string, string, string, (response: ServerResponse, origin: string) =>
     '本地模型没有返回可保存的图片。',
     (response) => sendJson(response, { data: [{ b64_json: '====' }] }),
   ],
+  [
+    'returns HTML as its image',
+    'failed',
+    '本地模型没有返回可保存的图片。',
+    (response) => sendJson(response, { data: [{ b64_json: btoa('<html>502</html>') }] }),
+  ],
+  [
+    'links to an HTML page',
+    'outcome_unknown',
+    '本地模型返回的内容不是图片。',
+    (response, origin) => sendJson(response, { data: [{ url: `${origin}/html` }] }),
+  ],
+  [
+    'stops mid-response',
+    'outcome_unknown',
+    '网络连接中断，请检查网络后重试。',
+    (response) => response.writeHead(200).write('{', () => response.destroy()),
+  ],
   ['drops the connection', 'outcome_unknown', 'fetch failed', (response) => response.destroy()],
   [
     'links to an empty file',
@@ -251,14 +271,49 @@ test.each<[string, string, string, (response: ServerResponse, origin: string) =>
     (response, origin) => sendJson(response, { data: [{ url: `${origin}/empty` }] }),
   ],
 ])('a model that %s leaves the item %s', async (_, status, error, handler) => {
+  const files: Record<string, string> = { '/empty': '', '/html': '<html>502</html>' }
   const model = await serve(({ url, headers }, response) =>
-    url === '/empty' ? response.end() : handler(response, `http://${headers.host}`),
+    url in files ? response.end(files[url]) : handler(response, `http://${headers.host}`),
   )
   const { images, picturesFolder } = openImages({ baseUrl: model.origin })
   await expect(images.generate({ prompts: ['a'] })).rejects.toThrow('部分图片未完成')
   const { jobs } = await images.action('list', {})
   expect(jobs).toMatchObject([{ status, items: [{ error }] }])
   expect(readdirSync(picturesFolder)).toEqual([])
+})
+
+test('a data URL in b64_json is decoded without its prefix', async () => {
+  const model = await serve((_, response) =>
+    sendJson(response, { data: [{ b64_json: dataUrl(5) }] }),
+  )
+  const { images } = openImages({ baseUrl: model.origin })
+  expect((await images.generate({ prompts: ['a'] })).items).toMatchObject([
+    { returnedImageSize: '5x1' },
+  ])
+})
+
+test('an image is written under a temporary name, and stale temporary files are removed', async () => {
+  const picturesFolder = temporaryFolder()
+  const folder = join(picturesFolder, 'OrvantaAI', 'p')
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, '2026-01-02T03-04-05-678Z-0123abcd.png.tmp'), 'partial')
+  writeFileSync(join(folder, 'notes.tmp'), 'not ours')
+  const touched: string[] = []
+  const watcher = watch(folder, (_, name) => touched.push(String(name)))
+  onTestFinished(() => watcher.close())
+  const model = await serve((_, response) => sendJson(response, { data: [{ b64_json: image(5) }] }))
+  const { images } = openImages({ baseUrl: model.origin, picturesFolder })
+
+  const { fileName } = (await images.generate({ projectId: 'p', prompts: ['a'] })).items[0]!
+
+  await expect.poll(() => touched).toContain(`${fileName}.tmp`)
+  await expect.poll(() => readdirSync(folder).sort()).toEqual([fileName, 'notes.tmp'])
+})
+
+test('"submit" accepts a bare request and "list" needs no input', async () => {
+  const { images } = openImages()
+  const { id } = await images.action('submit', { prompts: ['a'], kind: 'prompt_regeneration' })
+  expect(await images.action('list')).toMatchObject({ jobs: [{ id, kind: 'prompt_regeneration' }] })
 })
 
 test('an unreachable model fails definitely and can be retried', async () => {

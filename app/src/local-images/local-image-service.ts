@@ -1,9 +1,5 @@
 import { join } from 'node:path'
-import type {
-  LocalImageJob,
-  LocalImageJobAction,
-  LocalImageJobVerb,
-} from '../../../contract/local-images'
+import type { LocalImageJob } from '../../../contract/local-images'
 import type { ImageModels, LocalImageService, RemoteService } from '../host-services'
 import { runDetached } from '../run-detached'
 import { executeLocalGeneration } from './execution/execute-generation'
@@ -11,6 +7,7 @@ import { executeLocalRevision } from './execution/execute-revision'
 import { runImageTask } from './execution/image-task'
 import { createSavedImageStore } from './execution/saved-images'
 import { createIdentityRefresh } from './identity-refresh'
+import { createJobActions } from './job-actions'
 import { LocalImageScheduler } from './queue/local-image-scheduler'
 
 export interface LocalImageServiceDeps {
@@ -20,12 +17,6 @@ export interface LocalImageServiceDeps {
   models: ImageModels
   /** Called for the jobs of the signed-in user only. */
   onJobChanged(job: LocalImageJob): void
-}
-
-type JobActions = {
-  [Verb in LocalImageJobVerb]: (
-    input: LocalImageJobAction[Verb]['input'],
-  ) => Promise<LocalImageJobAction[Verb]['result']>
 }
 
 const REFRESH_INTERVAL_MS = 60_000
@@ -39,8 +30,10 @@ export function createLocalImageService(deps: LocalImageServiceDeps): LocalImage
     readProfile: models.findProfile,
     recoverResults: savedImages.listByTaskItem,
     execute: (request, kind, profile) => {
-      const make = kind === 'revision' ? executeLocalRevision : executeLocalGeneration
-      return runImageTask(request, () => make(request, profile, { models, service, savedImages }))
+      const execute = kind === 'revision' ? executeLocalRevision : executeLocalGeneration
+      return runImageTask(request, () =>
+        execute(request, profile, { models, service, savedImages }),
+      )
     },
   })
   scheduler.on('changed', (job, owner) => {
@@ -56,29 +49,10 @@ export function createLocalImageService(deps: LocalImageServiceDeps): LocalImage
   }
   let refreshing = startRefreshing()
 
-  const actions: JobActions = {
-    async submit({ request, kind }) {
-      await identity.refresh()
-      return scheduler.submit(request, kind)
-    },
-    async resume(input) {
-      await identity.refresh()
-      return scheduler.resume(input)
-    },
-    async retry({ imageSpec, ...input }) {
-      await identity.refresh()
-      return scheduler.resume(input, { retry: true, imageSpec })
-    },
-    list: async ({ projectId }) => ({ jobs: scheduler.list(projectId) }),
-    get: async ({ jobId }) => scheduler.get(jobId),
-    cancel: async ({ jobId }) => scheduler.cancel(jobId),
-  }
+  const actions = createJobActions(scheduler, identity.refresh)
 
   return {
-    async action(verb, input) {
-      if (!Object.hasOwn(actions, verb)) throw new Error('不支持的本机任务操作。')
-      return actions[verb](input)
-    },
+    action: (verb, input) => actions[verb](input ?? {}),
 
     async generate(request, kind) {
       const job = await actions.submit({ request, kind: kind ?? request.kind })

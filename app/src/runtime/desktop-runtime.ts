@@ -111,8 +111,8 @@ export interface WindowEvents {
   'will-navigate': (event: { readonly url: string; cancel(): void }) => void
   'did-navigate': (url: string) => void
   'did-navigate-in-page': (url: string) => void
-  /** A page of any frame asked for a new window; none is ever opened. */
-  'new-window': (url: string) => void
+  /** A page asked for a new window; none is opened. For a subframe this requires a user gesture. */
+  'new-window': (request: { readonly url: string; readonly fromSubframe: boolean }) => void
 }
 
 export interface BridgeHost {
@@ -121,6 +121,8 @@ export interface BridgeHost {
     handler: (caller: BridgeCaller, ...args: unknown[]) => unknown | Promise<unknown>,
   ): void
   listen(channel: string, listener: (caller: BridgeCaller, payload: unknown) => void): void
+  /** Selects the pages that receive pushes. Until this is called, none does. */
+  allowPushesTo(isTrusted: (page: BridgeCaller) => boolean): void
 }
 
 export interface BridgeCaller {
@@ -142,6 +144,7 @@ export interface PageBridge {
 export interface CookieStore {
   get(url: string): Promise<{ name: string; value: string }[]>
   set(cookie: CookieEntry): Promise<void>
+  /** Removes the cookie from the URL's host, whatever its path. */
   remove(url: string, name: string): Promise<void>
 }
 

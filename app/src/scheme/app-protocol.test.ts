@@ -64,7 +64,11 @@ test('a protected file is proxied with its query, its status and only the allowe
     headers: { cookie: 'sid=1', 'accept-encoding': 'identity', accept: 'image/webp' },
   })
   expect(response.status).toBe(203)
-  expect(Object.fromEntries(response.headers)).toEqual({ 'content-type': 'image/png', etag: '"1"' })
+  expect(Object.fromEntries(response.headers)).toEqual({
+    'content-type': 'image/png',
+    etag: '"1"',
+    'content-security-policy': expect.stringContaining('sandbox'),
+  })
   expect(await response.text()).toBe(image)
 })
 

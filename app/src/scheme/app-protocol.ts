@@ -2,7 +2,7 @@ import type { DesktopRuntime, SchemeRequest } from '../runtime/desktop-runtime'
 import { savedImageId } from '../service/image-source'
 import { type FileSources, fetchProtectedApiAsset } from '../service/protected-file'
 import { rendererRootDir } from '../settings/local-pages'
-import { contentSecurityPolicy } from './content-security-policy'
+import { contentSecurityPolicy, UNTRUSTED_CONTENT_POLICY } from './content-security-policy'
 import { rendererFileForUrl } from './renderer-file'
 import { response404, serveFile } from './serve-file'
 
@@ -27,7 +27,9 @@ export async function handleAppRequest(
   const url = new URL(request.url)
   if (url.host === 'api') return proxyProtectedApiAsset(sources, request, url)
   if (url.host === 'local-image') {
-    return fileResponse(sources.savedImage(savedImageId(url))?.filePath)
+    const image = await fileResponse(sources.savedImage(savedImageId(url))?.filePath)
+    if (image.ok) image.headers.set('Content-Security-Policy', UNTRUSTED_CONTENT_POLICY)
+    return image
   }
   const response = await fileResponse(rendererFileForUrl(rendererRootDir(sources.settings), url))
   response.headers.set('Content-Security-Policy', contentSecurityPolicy(sources.settings))
@@ -58,7 +60,7 @@ async function proxyProtectedApiAsset(
 }
 
 function proxyResponseHeaders({ headers }: Response): Headers {
-  const forwarded = new Headers()
+  const forwarded = new Headers({ 'Content-Security-Policy': UNTRUSTED_CONTENT_POLICY })
   for (const name of FORWARDED_HEADERS) {
     const value = headers.get(name)
     if (value !== null) forwarded.set(name, value)

@@ -1,6 +1,10 @@
 import { webBaseOrigin } from '../settings/base-urls'
 import type { HostSettings } from '../settings/host-settings'
 
+/** For files from the service or a model: an SVG or HTML file opened as a page runs no script. */
+export const UNTRUSTED_CONTENT_POLICY =
+  "sandbox; default-src 'none'; img-src 'self' data:; style-src 'unsafe-inline'"
+
 /** The local pages' policy: only their own scripts, and only the service's pages in frames. */
 export function contentSecurityPolicy(settings: HostSettings): string {
   return [

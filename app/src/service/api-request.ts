@@ -31,7 +31,7 @@ function requestContent(
   const forwarded = Object.entries(headers).filter(([name]) =>
     ALLOWED_RENDERER_HEADERS.includes(name.toLowerCase()),
   )
-  const sent = Object.fromEntries(forwarded.map(([name, value]) => [name, String(value)]))
+  const sent = Object.fromEntries(forwarded)
   if (method === 'GET' || body === undefined || body === null) return { headers: sent }
   return {
     headers: { ...sent, 'Content-Type': 'application/json' },

@@ -4,6 +4,8 @@ import { safeFileName } from '../files/safe-file-name'
 import { type FileSources, fetchProtectedApiAsset } from './protected-file'
 import { parseResponseBody, readEnvelope } from './response-body'
 
+export const FILE_ID = /^[A-Za-z0-9_-]+$/
+
 /** A download whose body has not been read yet. */
 export interface Download {
   readonly response: Response
@@ -28,13 +30,9 @@ export async function downloadLayerExport(
   return nameDownload(response, safeFileName(name))
 }
 
-export function isFileId(id: unknown): id is string {
-  return typeof id === 'string' && /^[A-Za-z0-9_-]+$/.test(id)
-}
-
 function checkId(id: string, message: string): string {
-  const trimmed = String(id ?? '').trim()
-  if (!isFileId(trimmed)) throw new Error(message)
+  const trimmed = id.trim()
+  if (!FILE_ID.test(trimmed)) throw new Error(message)
   return trimmed
 }
 

@@ -33,7 +33,7 @@ export async function imageToDataUrl(
   sources: FileSources,
   rawUrl: string,
 ): Promise<ImageDataUrlPayload> {
-  const text = typeof rawUrl === 'string' ? rawUrl.trim() : ''
+  const text = rawUrl.trim()
   if (!text) throw new Error('缺少图片地址。')
   const inline = /^data:(image\/[a-z0-9.+-]+);base64,(.*)$/is.exec(text)
   if (inline)

@@ -1,7 +1,9 @@
-import { copyFile, rename, rm, writeFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import type { SaveAllImagesItem } from '../../../contract/assets'
 import { uniquePathInDirectory } from '../files/unique-path'
-import { type Download, downloadLayerExport, downloadVariant, isFileId } from './download'
+import { writeFileAtomic } from '../files/write-atomic'
+import { userErrorMessage } from '../user-error-message'
+import { type Download, downloadLayerExport, downloadVariant } from './download'
 import type { FileSources } from './protected-file'
 
 export interface SaveAsDeps {
@@ -17,7 +19,10 @@ export async function saveLocalImageAs(deps: SaveAsDeps, generationId: string): 
   if (!image) return false
   const folder = await deps.chooseFolder('选择图片保存文件夹')
   if (folder === null) return false
-  await copyFile(image.filePath, uniquePathInDirectory(folder, image.fileName))
+  await writeFileAtomic(
+    uniquePathInDirectory(folder, image.fileName),
+    await readFile(image.filePath),
+  )
   return true
 }
 
@@ -45,24 +50,17 @@ export async function saveAllImages(
   deps: SaveAsDeps,
   items: readonly SaveAllImagesItem[],
 ): Promise<boolean> {
-  if (!Array.isArray(items) || items.length === 0 || !items.every(isSaveItem)) {
-    throw new Error('作品列表无效。')
-  }
   const folder = await deps.chooseFolder('选择全部作品的保存文件夹')
   if (folder === null) return false
   for (const [saved, item] of items.entries()) {
     try {
       await saveInto(folder, deps, item)
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error)
+      const reason = userErrorMessage(error)
       throw new Error(`已保存 ${saved}/${items.length} 张，${reason}`, { cause: error })
     }
   }
   return true
-}
-
-function isSaveItem(item: SaveAllImagesItem | null): boolean {
-  return isFileId(item?.id) && (item?.kind === 'local' || item?.kind === 'remote')
 }
 
 async function saveInto(
@@ -76,7 +74,10 @@ async function saveInto(
   }
   const image = deps.files.savedImage(id)
   if (!image) throw new Error('本地作品不存在。')
-  await copyFile(image.filePath, uniquePathInDirectory(folder, image.fileName))
+  await writeFileAtomic(
+    uniquePathInDirectory(folder, image.fileName),
+    await readFile(image.filePath),
+  )
 }
 
 async function saveWithDialog(
@@ -93,15 +94,6 @@ async function saveWithDialog(
   return true
 }
 
-/** A broken download or a full disk leaves no half picture, and the one to be replaced as it was. */
 async function writeDownload(response: Response, path: string): Promise<void> {
-  const content = new Uint8Array(await response.arrayBuffer())
-  const temporary = `${path}.tmp`
-  try {
-    await writeFile(temporary, content)
-    await rename(temporary, path)
-  } catch (error) {
-    await rm(temporary, { force: true })
-    throw error
-  }
+  await writeFileAtomic(path, new Uint8Array(await response.arrayBuffer()))
 }

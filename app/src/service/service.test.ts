@@ -75,6 +75,48 @@ test("uploads up to 20 MB into the project and surfaces the service's error", as
   await expect(upload(1, ' ')).rejects.toThrow('存储空间已满')
 })
 
+test.each([
+  ['desktop:api-request', [{ path: '/api/a', searchParams: 'q=1' }], '0.searchParams'],
+  [
+    'desktop:api-request',
+    [{ path: '/api/a', searchParams: Array(101).fill('q') }],
+    '0.searchParams',
+  ],
+  ['desktop:api-request', [{ path: '/api/a', headers: 'x' }], '0.headers'],
+  ['desktop:upload-asset', [{ base64: { length: 9 } }], '0.base64'],
+  ['desktop:save-image-model-profile', [{ name: 7 }], '0.name'],
+  ['desktop:generate-local-images', [{ prompts: 'abc' }], '0.prompts'],
+  ['desktop:image-jobs', ['get', { jobId: {} }], 'jobId'],
+])('%s rejects an argument of the wrong type (%#)', async (channel, args, path) => {
+  const { runtime } = await start((_, response) => response.end())
+  await expect(runtime.call(channel, args)).rejects.toThrow(`Invalid argument: ${path}`)
+})
+
+test('an interrupted response and a disk error are reported in Chinese', async () => {
+  const { runtime, folder } = await start((_, response) =>
+    response.writeHead(200, { 'Content-Length': 99 }).write('{', () => response.destroy()),
+  )
+  await expect(runtime.call('desktop:api-request', [{ path: '/api/a' }])).rejects.toThrow(
+    '网络连接中断',
+  )
+  runtime.chosenPath = join(folder, 'missing')
+  await expect(
+    runtime.call('desktop:save-all-images', [[{ id: 'saved', kind: 'local' }]]),
+  ).rejects.toThrow('已保存 0/1 张，无法读写本机文件（ENOENT）')
+})
+
+test.each([
+  ['desktop:logout', []],
+  ['desktop:api-request', [{ path: '/api/auth/logout', method: 'POST' }]],
+])('%s signs the image queue out', async (channel, args) => {
+  const { runtime, folder } = await start((_, response) => sendJson(response, { data: {} }))
+  const actor = () =>
+    JSON.parse(readFileSync(join(folder, 'local-image-jobs.json'), 'utf8')).lastActor
+  await expect.poll(actor).toMatchObject({ userId: 7 })
+  await runtime.call(channel, args)
+  expect(actor()).toBeNull()
+})
+
 test('a cross-origin redirect does not receive the session cookie', async () => {
   const stranger = await serve((_, response) => sendImage(response))
   const { runtime, requests } = await start((_, response) =>

@@ -16,8 +16,8 @@ export async function proxyAssetUpload(
     type: request.mimeType || 'application/octet-stream',
   })
   const form = new FormData()
-  form.set('file', file, safeFileName(request.fileName || '', 'asset'))
-  form.set('asset_type', request.assetType?.replace(/[^A-Za-z0-9_-]/g, '') || 'reference_file')
+  form.set('file', file, safeFileName(request.fileName, 'asset'))
+  form.set('asset_type', request.assetType.replace(/[^A-Za-z0-9_-]/g, '') || 'reference_file')
 
   const url = buildApiUrl(apiBaseUrl, uploadPath(request.projectId))
   const response = await session.fetch(url, { method: 'POST', body: form })

@@ -1,6 +1,11 @@
 import { rmSync } from 'node:fs'
-import { isJsonObject, readJsonFile, writeJsonFile } from '../files/json-file-store'
+import * as v from 'valibot'
+import { readJsonFile, writeJsonFile } from '../files/json-file-store'
 import type { StringEncryption } from '../runtime/desktop-runtime'
+import { stringField } from '../schemas/tolerant-fields'
+
+const encryptedJarSchema = v.object({ encoding: v.literal('safeStorage'), cookies: v.string() })
+const plainJarSchema = v.record(v.string(), stringField)
 
 export type Cookies = ReadonlyMap<string, string>
 
@@ -26,7 +31,7 @@ export function openCookieFile(filePath: string, encryption: StringEncryption): 
 
   function load(): Cookies {
     const record = readJsonFile(filePath) ?? {}
-    if (record.encoding === 'safeStorage' && typeof record.cookies === 'string') {
+    if (v.is(encryptedJarSchema, record)) {
       return decrypt(record.cookies)
     }
     const plain = readCookies(record)
@@ -55,6 +60,5 @@ export function openCookieFile(filePath: string, encryption: StringEncryption): 
 }
 
 function readCookies(value: unknown): Cookies {
-  const entries = isJsonObject(value) ? Object.entries(value) : []
-  return new Map(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
+  return new Map(Object.entries(v.parse(plainJarSchema, value)).filter(([, text]) => text !== ''))
 }

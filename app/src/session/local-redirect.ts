@@ -3,8 +3,8 @@ import { APP_ORIGIN, isAppPage } from '../settings/local-pages'
 import { parseUrl } from '../settings/parse-url'
 
 /** The local path and query to open after sign-in. Anything not allowed becomes "/index". */
-export function normalizeLocalAuthRedirectPath(value: unknown): string {
-  const path = typeof value === 'string' ? value.trim() : ''
+export function normalizeLocalAuthRedirectPath(value: string): string {
+  const path = value.trim()
   const url = isPlainPath(path) ? parseUrl(path, APP_ORIGIN) : undefined
   return url && isAppPage(url) && isSignedInRoute(url.pathname)
     ? url.pathname + url.search

@@ -33,8 +33,8 @@ export function localLoginUrl(settings: HostSettings, path: string): string {
 }
 
 /** Resolves a path on the service's website. Returns undefined if it leaves that origin. */
-export function trustedWebPathUrl(settings: HostSettings, path: unknown): string | undefined {
-  const text = typeof path === 'string' ? path.trim() : ''
+export function trustedWebPathUrl(settings: HostSettings, path: string): string | undefined {
+  const text = path.trim()
   if (!isPlainPath(text)) return undefined
   const url = parseUrl(text, `${webBaseUrl(settings)}/`)
   return url?.origin === webBaseOrigin(settings) ? url.href : undefined

@@ -17,6 +17,7 @@ test.each([
     'a=1; b="x=y"',
     ['a', 'b'],
   ],
+  ['a new value on another path', ['a=2; Path=/api'], 'a=2', ['a']],
   ['a Max-Age of 0', ['a=9; Max-Age=0'], '', []],
   [
     'two cookies in one header',
@@ -32,7 +33,7 @@ test.each([
     handler: (response) => response.writeHead(401, { 'Set-Cookie': setCookie }).end(),
   })
   await session.fetch(new URL('/api/any', origin))
-  expect([...runtime.cookies.entries.keys()]).toEqual(stored)
+  expect(runtime.cookies.entries.map(({ name }) => name)).toEqual(stored)
   expect(await session.remoteCookieHeader()).toBe(header)
 })
 
@@ -41,7 +42,7 @@ test('the session is persisted encrypted and written only when it changes', asyn
   expect(readFileSync(file, 'utf8')).not.toContain('秘密')
 
   // A frame of the service has set a cookie by itself.
-  await runtime.cookies.set({ ...runtime.cookies.entries.get('a')!, name: 'b', value: '2' })
+  await runtime.cookies.set({ ...runtime.cookies.entries[0]!, name: 'b', value: '2' })
   const header = await session.remoteCookieHeader()
   expect(header).toBe(`a=${Buffer.from('秘密').toString('latin1')}; b=2`)
   expect(await restart().remoteCookieHeader()).toBe(header)
@@ -66,7 +67,7 @@ test('signing out is not undone by a slow response or cookie read', async () => 
   waiting[0]!.writeHead(200, { 'Set-Cookie': 'sid=renewed' }).end('{}')
   expect(await slowRead).toBe('')
   await slowRequest
-  expect(runtime.cookies.entries.size).toBe(0)
+  expect(runtime.cookies.entries).toEqual([])
   expect(existsSync(file)).toBe(false)
   expect(await restart().remoteCookieHeader()).toBe('')
 })
@@ -152,7 +153,7 @@ async function startSession({ cookies = {}, handler }: Start) {
 /** Starts a cookie read that returns the store's current cookies only when released. */
 async function beginSlowRead(session: RemoteSession, runtime: MemoryRuntime) {
   const readStore = runtime.cookies.get
-  const stored = await readStore('')
+  const stored = await readStore('http://service.test/')
   let resolveRead = (): void => {}
   const slowGet = vi.fn(
     () => new Promise<typeof stored>((resolve) => (resolveRead = () => resolve(stored))),

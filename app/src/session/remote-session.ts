@@ -1,5 +1,5 @@
-import { isJsonObject } from '../files/json-file-store'
 import type { CookieStore } from '../runtime/desktop-runtime'
+import { isJsonObject } from '../schemas/json-object'
 import { buildApiUrl } from '../service/api-url'
 import { parseResponseBody, readEnvelope } from '../service/response-body'
 import { apiBaseUrl } from '../settings/base-urls'
@@ -86,8 +86,10 @@ export function createRemoteSession({
     })
   }
 
-  function mirrorCookie({ name, value, path, removesFromStore }: SetCookie): Promise<void> {
-    return removesFromStore ? removeStored(name) : setStored(name, value, path)
+  async function mirrorCookie({ name, value, path, removesFromStore }: SetCookie): Promise<void> {
+    // Remove first: the old value may have another path, and would be merged back into the jar.
+    await removeStored(name)
+    if (!removesFromStore) await setStored(name, value, path)
   }
 
   async function fetchWithSession(url: URL, request: SessionRequest = {}): Promise<Response> {

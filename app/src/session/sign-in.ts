@@ -9,7 +9,7 @@ import type { RemoteSession } from './remote-session'
  * Sign-in through the system browser: sends a single-use state and expects it back in a deep link.
  */
 export interface SignIn {
-  openRemoteLogin(redirectPath: unknown): Promise<void>
+  openRemoteLogin(redirectPath: string): Promise<void>
   handleDesktopAuthCallback(url: string): Promise<void>
   /** The page's URL if signed in, otherwise the login page that continues to it. */
   urlForAuthState(path: string): Promise<string>
@@ -47,7 +47,7 @@ export function createSignIn({
     bringToFront()
   }
 
-  async function openRemoteLogin(redirectPath: unknown): Promise<void> {
+  async function openRemoteLogin(redirectPath: string): Promise<void> {
     pendingLocalAuthRedirectPath = normalizeLocalAuthRedirectPath(redirectPath)
     pendingExternalAuthState = randomBytes(16).toString('hex')
     const link = desktopAuthCallbackUrl(pendingLocalAuthRedirectPath, pendingExternalAuthState)

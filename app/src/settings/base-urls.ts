@@ -9,22 +9,20 @@ import {
 } from './service-urls'
 
 export function apiBaseUrl(settings: HostSettings): string {
-  const url = firstNonEmpty(
-    settings.environment.ORVANTA_DESKTOP_API_BASE_URL,
-    packagedBuildEnvironment(settings).apiBaseUrl,
-    DEFAULT_TEST_API_BASE_URL,
-  )
+  const url =
+    settings.environment.ORVANTA_DESKTOP_API_BASE_URL ||
+    packagedBuildEnvironment(settings).apiBaseUrl ||
+    DEFAULT_TEST_API_BASE_URL
   return isAllowedApiBaseUrl(url, DEFAULT_ALLOWED_API_BASE_URLS)
     ? normalizeBaseUrl(url, DEFAULT_TEST_API_BASE_URL)
     : DEFAULT_TEST_API_BASE_URL
 }
 
 export function webBaseUrl(settings: HostSettings): string {
-  const url = firstNonEmpty(
-    settings.environment.ORVANTA_DESKTOP_WEB_BASE_URL,
-    packagedBuildEnvironment(settings).webBaseUrl,
-    DEFAULT_TEST_WEB_BASE_URL,
-  )
+  const url =
+    settings.environment.ORVANTA_DESKTOP_WEB_BASE_URL ||
+    packagedBuildEnvironment(settings).webBaseUrl ||
+    DEFAULT_TEST_WEB_BASE_URL
   return isAllowedApiBaseUrl(url, DEFAULT_ALLOWED_API_BASE_URLS)
     ? normalizeBaseUrl(url, DEFAULT_TEST_WEB_BASE_URL)
     : apiBaseUrl(settings)
@@ -52,8 +50,4 @@ function isAllowedApiBaseUrl(rawUrl: string, extra: readonly string[]): boolean 
   if (url.protocol === 'http:' && isLoopbackHost(url.hostname)) return true
   const normalized = normalizeBaseUrl(rawUrl, rawUrl)
   return extra.some((allowed) => normalizeBaseUrl(allowed, allowed) === normalized)
-}
-
-function firstNonEmpty(...values: unknown[]): string {
-  return values.find((value): value is string => typeof value === 'string' && value !== '') ?? ''
 }

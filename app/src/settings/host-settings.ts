@@ -1,6 +1,17 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isJsonObject, type JsonObject } from '../files/json-file-store'
+import * as v from 'valibot'
+import { optionalField, stringField } from '../schemas/tolerant-fields'
+
+const buildEnvironmentSchema = v.object({
+  apiBaseUrl: stringField,
+  webBaseUrl: stringField,
+  layerFontPrefix: stringField,
+  autoUpdateEnabled: v.fallback(v.boolean(), false),
+  updateArtifactHosts: optionalField(v.array(stringField)),
+})
+
+export type BuildEnvironment = v.InferOutput<typeof buildEnvironmentSchema>
 
 export type Environment = Readonly<Record<string, string | undefined>>
 
@@ -20,13 +31,12 @@ export function hasDeveloperTools({ environment }: HostSettings): boolean {
   return environment.ORVANTA_DESKTOP_DEVTOOLS === '1'
 }
 
-/** The settings of the build; it may have none. */
-export function packagedBuildEnvironment({ applicationFolder }: HostSettings): JsonObject {
+/** The build settings. A missing or malformed file counts as empty. */
+export function packagedBuildEnvironment({ applicationFolder }: HostSettings): BuildEnvironment {
   try {
     const text = readFileSync(join(applicationFolder, 'src', 'build-env.local.json'), 'utf8')
-    const value: unknown = JSON.parse(text)
-    return isJsonObject(value) ? value : {}
+    return v.parse(buildEnvironmentSchema, JSON.parse(text))
   } catch {
-    return {}
+    return v.parse(buildEnvironmentSchema, {})
   }
 }

@@ -21,10 +21,7 @@ const LAYER_FONT_ASSETS = [
 /** Fonts come from one folder of the service's storage; in development, of the local service. */
 export function layerFontSettings(settings: HostSettings): LayerFontSettings {
   const { layerFontPrefix } = packagedBuildEnvironment(settings)
-  const publicPrefix =
-    typeof layerFontPrefix === 'string' && layerFontPrefix !== ''
-      ? layerFontPrefix
-      : `${apiBaseOrigin(settings)}/static/layer-fonts/`
+  const publicPrefix = layerFontPrefix || `${apiBaseOrigin(settings)}/static/layer-fonts/`
   const pinnedFonts = LAYER_FONT_ASSETS.map(
     ({ id, file, byteLength, sha256 }): [string, LayerFontAsset] => [
       id,

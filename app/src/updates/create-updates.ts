@@ -3,6 +3,7 @@ import type { DesktopUpdateState } from '../../../contract/updates'
 import { createJsonFileStore } from '../files/json-file-store'
 import type { DesktopUpdateService } from '../host-services'
 import type { PlatformUpdater, RuntimeWindow } from '../runtime/desktop-runtime'
+import type { BuildEnvironment } from '../settings/host-settings'
 import { createRecoveryRequests } from './recovery-requests'
 import { createDesktopUpdateService } from './update-service'
 
@@ -15,12 +16,7 @@ export interface UpdatesDeps {
   readonly platform: NodeJS.Platform
   readonly userDataFolder: string
   readonly apiBaseUrl: string
-  /** The raw build settings. */
-  readonly settings: {
-    readonly autoUpdateEnabled?: unknown
-    readonly updateArtifactHosts?: unknown
-    readonly [other: string]: unknown
-  }
+  readonly settings: Pick<BuildEnvironment, 'autoUpdateEnabled' | 'updateArtifactHosts'>
   /** Without one, updates are off. */
   readonly updater?: PlatformUpdater | undefined
   /** The main window while it exists. */
@@ -28,6 +24,8 @@ export interface UpdatesDeps {
   onStateChange(state: DesktopUpdateState): void
   /** Runs the quit steps before the installer exits the process. */
   beforeInstall(): Promise<void>
+  /** Undoes `beforeInstall`. */
+  onInstallFailed(): void
 }
 
 /** Throws if updates are enabled and the API URL is not HTTPS. */
@@ -35,7 +33,7 @@ export function createUpdates(deps: UpdatesDeps): DesktopUpdateService {
   const recoveryRequests = createRecoveryRequests(deps.mainWindow)
   const service = createDesktopUpdateService({
     version: deps.version,
-    enabled: deps.settings.autoUpdateEnabled === true && deps.isPackaged,
+    enabled: deps.settings.autoUpdateEnabled && deps.isPackaged,
     platform: deps.platform,
     updater: deps.updater,
     store: createJsonFileStore(join(deps.userDataFolder, 'desktop-update-state.json')),
@@ -45,12 +43,12 @@ export function createUpdates(deps: UpdatesDeps): DesktopUpdateService {
     onStateChange: deps.onStateChange,
     prepareForInstall: recoveryRequests.requestUpdateRecoveryState,
     beforeInstall: deps.beforeInstall,
+    onInstallFailed: deps.onInstallFailed,
   })
   // biome-ignore lint/nursery/noMisusedPromises: false positive, `service` is not a promise
   return { ...service, settlePreparation: recoveryRequests.settle }
 }
 
-function updateArtifactHosts(setting: unknown): readonly string[] {
-  if (!Array.isArray(setting)) return DEFAULT_ARTIFACT_HOSTS
-  return setting.map((host) => String(host).trim().toLowerCase()).filter((host) => host !== '')
+function updateArtifactHosts(hosts = DEFAULT_ARTIFACT_HOSTS): readonly string[] {
+  return hosts.map((host) => host.trim().toLowerCase()).filter((host) => host !== '')
 }

@@ -1,26 +1,28 @@
 import { randomUUID } from 'node:crypto'
+import * as v from 'valibot'
 import type { UpdateRecoveryState } from '../../../contract/updates'
-import { isJsonObject, type JsonFileStore } from '../files/json-file-store'
+import type { JsonFileStore } from '../files/json-file-store'
+import { optionalField, stringField } from '../schemas/tolerant-fields'
 import { minimalRecoveryState, safeRecoveryState } from './safe-recovery-state'
 import { safeResumePath } from './safe-resume-path'
 
-interface PersistedUpdateState {
-  installationId: string
-  lastCheckAt?: string
-  stagedResumePath?: string
-  pendingInstall?: PendingInstallRecord
-}
-
-interface PendingInstallRecord {
+const pendingInstallSchema = v.object({
   /** Reused for every attempt to report success, so that the service counts it once. */
-  eventId: string
-  previousVersion: string
-  targetVersion: string
-  resumePath: string
-  recovery?: UpdateRecoveryState
-  successReported?: boolean
-  recoveryConsumed?: boolean
-}
+  eventId: v.fallback(v.string(), () => `success:${randomUUID()}`),
+  previousVersion: stringField,
+  targetVersion: v.string(),
+  resumePath: stringField,
+  recovery: v.optional(v.unknown()),
+  successReported: optionalField(v.boolean()),
+  recoveryConsumed: optionalField(v.boolean()),
+})
+
+const persistedStateSchema = v.object({
+  installationId: v.fallback(v.string(), () => randomUUID()),
+  lastCheckAt: optionalField(v.string()),
+  stagedResumePath: optionalField(v.string()),
+  pendingInstall: optionalField(pendingInstallSchema),
+})
 
 /** The update state that persists across restarts. */
 export interface InstallRecord {
@@ -42,7 +44,7 @@ export interface InstallRecord {
 }
 
 export function openInstallRecord(store: JsonFileStore, runningVersion: string): InstallRecord {
-  const saved = readPersistedState(store)
+  const saved = v.parse(persistedStateSchema, store.load())
   const save = () => store.save(saved)
   save()
 
@@ -113,17 +115,5 @@ export function openInstallRecord(store: JsonFileStore, runningVersion: string):
       save()
       return true
     },
-  }
-}
-
-function readPersistedState(store: JsonFileStore): PersistedUpdateState {
-  const { installationId, lastCheckAt, stagedResumePath, pendingInstall } = store.load()
-  return {
-    installationId: typeof installationId === 'string' ? installationId : randomUUID(),
-    ...(typeof lastCheckAt === 'string' && { lastCheckAt }),
-    ...(typeof stagedResumePath === 'string' && { stagedResumePath }),
-    ...(isJsonObject(pendingInstall) && {
-      pendingInstall: pendingInstall as unknown as PendingInstallRecord,
-    }),
   }
 }

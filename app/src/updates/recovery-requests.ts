@@ -1,20 +1,23 @@
 import { randomUUID } from 'node:crypto'
-import type { UpdatePreparationReply, UpdateRecoveryState } from '../../../contract/updates'
+import * as v from 'valibot'
 import type { RuntimeWindow } from '../runtime/desktop-runtime'
 import { minimalRecoveryState } from './safe-recovery-state'
 
 const PREPARATION_TIMEOUT_MS = 10_000
 
+// The recovery state is sanitized when it is saved.
+const responseSchema = v.object({ requestId: v.string(), recovery: v.optional(v.unknown()) })
+
 export interface RecoveryRequests {
   /** Asks the main window's page for the state to restore after the restart. */
-  requestUpdateRecoveryState(resumePath: string): Promise<UpdateRecoveryState>
+  requestUpdateRecoveryState(resumePath: string): Promise<unknown>
   /** Ignores responses to unknown requests and responses from another window. */
-  settle(windowId: number | undefined, response: UpdatePreparationReply): void
+  settle(windowId: number | undefined, response: unknown): void
 }
 
 interface PendingPreparation {
   readonly windowId: number
-  resolve(recovery: UpdateRecoveryState | null): void
+  resolve(recovery: unknown): void
 }
 
 export function createRecoveryRequests(
@@ -47,7 +50,8 @@ export function createRecoveryRequests(
     },
 
     settle(windowId, response) {
-      const request = pendingUpdatePreparations.get(response?.requestId)
+      if (!v.is(responseSchema, response)) return
+      const request = pendingUpdatePreparations.get(response.requestId)
       if (request && request.windowId === windowId) request.resolve(response.recovery)
     },
   }

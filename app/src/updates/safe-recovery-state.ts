@@ -1,5 +1,5 @@
 import type { UpdateRecoveryState } from '../../../contract/updates'
-import { isJsonObject } from '../files/json-file-store'
+import { isJsonObject } from '../schemas/json-object'
 import { safeResumePath } from './safe-resume-path'
 
 const MAX_RECOVERY_STATE_BYTES = 1024 * 1024

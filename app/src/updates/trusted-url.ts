@@ -8,8 +8,8 @@ export interface TrustedSources {
 }
 
 /** The normalized URL. Throws an error that starts with `label` if it is not trusted. */
-export function trustedUrl(rawUrl: unknown, sources: TrustedSources, label: string): string {
-  const url = parseUrl(String(rawUrl ?? ''))
+export function trustedUrl(rawUrl: string, sources: TrustedSources, label: string): string {
+  const url = parseUrl(rawUrl)
   if (!url) throw new Error(`${label}地址无效。`)
   if (url.protocol !== 'https:') throw new Error(`${label}必须使用 HTTPS。`)
   if (url.origin !== sources.apiOrigin && !sources.artifactHosts.includes(url.host)) {

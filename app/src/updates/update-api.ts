@@ -1,4 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import * as v from 'valibot'
+import { optionalField, stringField } from '../schemas/tolerant-fields'
+import { readEnvelope } from '../service/response-body'
 import { type TrustedSources, trustedUrl } from './trusted-url'
 import type { UpdateTarget } from './update-target'
 
@@ -45,9 +48,9 @@ export function createUpdateApi(settings: {
       url.search = new URLSearchParams(identity).toString()
       const response = await settings.fetch(url, { headers: { Accept: 'application/json' } })
       if (!response.ok) throw new Error(`更新策略检查失败（${response.status}）。`)
-      const { data, error } = ((await response.json()) ?? {}) as Partial<UpdateAnswer>
-      if (error) throw new Error(error.message || '更新策略检查失败。')
-      return readPolicy(data ?? {}, sources)
+      const { data, isError, message } = readEnvelope(await response.json())
+      if (isError) throw new Error(message || '更新策略检查失败。')
+      return readPolicy(data, sources)
     },
 
     async reportEvent(eventType, targetVersion, extras) {
@@ -70,27 +73,29 @@ export function createUpdateApi(settings: {
   }
 }
 
-interface UpdateAnswer {
-  data: Record<string, unknown>
-  error: { message?: string } | null
-}
+const updateDecisionSchema = v.object({
+  status: v.picklist(['up_to_date', 'available', 'required']),
+  feed_url: stringField,
+  target_version: stringField,
+  release_notes: stringField,
+  file_size: v.optional(v.unknown()),
+  sha256: optionalField(v.string()),
+})
 
-function readPolicy(
-  decision: Record<string, unknown>,
-  sources: TrustedSources,
-): UpdatePolicy | undefined {
+function readPolicy(data: unknown, sources: TrustedSources): UpdatePolicy | undefined {
+  const { success, output: decision } = v.safeParse(updateDecisionSchema, data)
+  if (!success) throw new Error('更新策略返回了未知状态。')
   const { status, sha256 } = decision
   if (status === 'up_to_date') return undefined
-  if (status !== 'available' && status !== 'required') throw new Error('更新策略返回了未知状态。')
   const feedUrl = trustedUrl(decision.feed_url, sources, '更新 feed')
-  const targetVersion = String(decision.target_version ?? '')
+  const targetVersion = decision.target_version
   if (!/^\d+\.\d+\.\d+$/.test(targetVersion)) throw new Error('目标版本号无效。')
   return {
     targetVersion,
-    releaseNotes: String(decision.release_notes ?? ''),
+    releaseNotes: decision.release_notes,
     fileSize: Number(decision.file_size) || 0,
     feedUrl,
     required: status === 'required',
-    ...(typeof sha256 === 'string' && { sha256 }),
+    sha256,
   }
 }

@@ -1,11 +1,11 @@
 import type {
   DesktopUpdateState,
   UpdateCheckReason,
-  UpdateRecoveryState,
   UpdateStartRequest,
 } from '../../../contract/updates'
 import type { JsonFileStore } from '../files/json-file-store'
 import type { PlatformUpdater } from '../runtime/desktop-runtime'
+import { userErrorMessage } from '../user-error-message'
 import { initialUpdateState, NO_UPDATE } from './initial-update-state'
 import { openInstallRecord } from './install-record'
 import { safeResumePath } from './safe-resume-path'
@@ -32,9 +32,11 @@ export interface UpdateServiceSettings {
   readonly fetch: typeof fetch
   onStateChange(state: DesktopUpdateState): void
   /** Resolves with the page state to restore after the restart. */
-  prepareForInstall(resumePath: string): Promise<UpdateRecoveryState>
+  prepareForInstall(resumePath: string): Promise<unknown>
   /** Runs the quit steps, which the installer would otherwise cut short. */
   beforeInstall(): Promise<void>
+  /** Undoes `beforeInstall`. */
+  onInstallFailed(): void
 }
 
 export function createDesktopUpdateService(settings: UpdateServiceSettings) {
@@ -57,6 +59,7 @@ export function createDesktopUpdateService(settings: UpdateServiceSettings) {
   let policy: UpdatePolicy | undefined
   let starting = false
   let preparing = false
+  let ranQuitSteps = false
   let schedule: NodeJS.Timeout | undefined
 
   const getState = (): DesktopUpdateState => ({ ...state })
@@ -69,6 +72,9 @@ export function createDesktopUpdateService(settings: UpdateServiceSettings) {
   }
 
   function publishFailure(code: string, errorMessage: string, patch: Partial<DesktopUpdateState>) {
+    // Before the status changes: canceling restarts the checks, which would overwrite the error.
+    if (ranQuitSteps) settings.onInstallFailed()
+    ranQuitSteps = false
     publish({ status: 'error', errorMessage, ...patch })
     report('error', { error_code: code, error_summary: errorMessage.slice(0, 1000) })
   }
@@ -162,6 +168,7 @@ export function createDesktopUpdateService(settings: UpdateServiceSettings) {
       record.saveRecovery(await settings.prepareForInstall(resumePath))
       report('install_started')
       await settings.beforeInstall()
+      ranQuitSteps = true
       // The drain can take minutes while the user keeps working, so save the page state again. If
       // that fails, the first snapshot stays.
       await settings
@@ -247,5 +254,5 @@ function wholePercent(percent: unknown): number | null {
 }
 
 function messageOf(error: unknown, fallback: string): string {
-  return (error instanceof Error && error.message) || fallback
+  return (error instanceof Error && userErrorMessage(error)) || fallback
 }

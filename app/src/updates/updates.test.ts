@@ -121,6 +121,7 @@ function start(
     }),
     onStateChange: (state) => states.push(state),
     beforeInstall: async () => void calls.push('quit steps'),
+    onInstallFailed: () => void calls.push('cancel quit'),
     ...overrides,
   })
   return { updates, states }
@@ -253,6 +254,23 @@ test.each<[string, Partial<FakeUpdater>, string, string]>([
   await vi.waitFor(() => expect(calls).toContain('quit and install'))
 })
 
+test.each(['throws', 'emits an error'])(
+  'an installer that %s cancels the quit steps',
+  async (failure) => {
+    const updater = new FakeUpdater('darwin')
+    const error = new Error('no permission')
+    updater.quitAndInstall = () => {
+      if (failure === 'throws') throw error
+      setImmediate(() => updater.emit('error', error))
+    }
+    const { updates } = start(updater)
+    await updates.checkForPolicy('manual')
+    await updates.startDownload({ resumePath: '/index' })
+    await settled(updates, 'error')
+    expect(calls.at(-1)).toBe('cancel quit')
+  },
+)
+
 test('an unsigned package is installed only with the digest of the policy', async () => {
   const updater = new FakeUpdater('win32')
   updater.checksSignatures = false
@@ -327,7 +345,7 @@ test.each<[string, Parameters<typeof start>]>([
   ['no updater', []],
   ['unpackaged', [new FakeUpdater('darwin'), { isPackaged: false }]],
   ['Linux', [new FakeUpdater('darwin'), { platform: 'linux' }]],
-  ['not switched on', [new FakeUpdater('darwin'), { settings: { autoUpdateEnabled: 'true' } }]],
+  ['not switched on', [new FakeUpdater('darwin'), { settings: { autoUpdateEnabled: false } }]],
 ])('updates are off: %s', async (_, [updater, overrides]) => {
   const { updates } = start(updater, { apiBaseUrl: 'http://127.0.0.1:5001', ...overrides })
   expect((await updates.checkForPolicy('manual')).status).toBe('disabled')

@@ -24,9 +24,23 @@ test.each([
   ['javascript:alert(1)', '', '', ''],
 ])('%s: a navigation %s, a new window %s, once shown %s', async (url, link, opened, shown) => {
   expect(await outcome((window) => window.navigate(url) && 'stays')).toBe(link)
-  expect(await outcome((window) => window.emit('new-window', url))).toBe(opened)
+  expect(await outcome((window) => window.emit('new-window', { url, fromSubframe: false }))).toBe(
+    opened,
+  )
   expect(await outcome((window) => window.emit('did-navigate', url))).toBe(shown)
   expect(await outcome((window) => window.emit('did-navigate-in-page', url))).toBe(shown)
+})
+
+test.each([
+  ['orvanta://app/models', ''],
+  ['orvanta://api/assets/a/content', ''],
+  ['https://web.example/home', 'external'],
+  ['https://other.example/', 'external'],
+  ['file:///etc/passwd', ''],
+])('a frame that opens %s never navigates the window', async (url, expected) => {
+  expect(await outcome((window) => window.emit('new-window', { url, fromSubframe: true }))).toBe(
+    expected,
+  )
 })
 
 async function outcome(act: (window: MemoryRuntime['window']) => unknown): Promise<string> {

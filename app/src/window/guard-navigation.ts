@@ -25,6 +25,11 @@ export function configureWebContentsGuards(
     else if (isSafeExternalUrl(url)) handlers.safeOpenExternal(url)
   }
 
+  // Frames show remote content, which must never navigate the main window.
+  function openFromSubframe(url: string): void {
+    if (isRemoteUrl(settings, url) || isSafeExternalUrl(url)) handlers.safeOpenExternal(url)
+  }
+
   // A redirect can still lead to a page of the service.
   function leaveRemotePage(url: string): void {
     if (isRemoteUrl(settings, url) && !isRemoteAuthUrl(settings, url)) handlers.returnToLocal(url)
@@ -35,8 +40,9 @@ export function configureWebContentsGuards(
     event.cancel()
     handleBlockedUrl(event.url)
   })
-  window.on('new-window', (url) => {
-    if (isAllowedRendererUrl(settings, url)) handlers.loadUrl(url)
+  window.on('new-window', ({ url, fromSubframe }) => {
+    if (fromSubframe) openFromSubframe(url)
+    else if (isAllowedRendererUrl(settings, url)) handlers.loadUrl(url)
     else handleBlockedUrl(url)
   })
   window.on('did-navigate', leaveRemotePage)

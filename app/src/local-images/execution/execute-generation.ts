@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import type { LocalGeneration, LocalImageRequest } from '../../../../contract/local-images'
-import type { ImageModelProfileRecord } from '../../host-services'
 import { DefiniteFailure } from '../../image-models/definite-failure'
 import type { ImageArtifact } from '../../image-requests/model-response'
 import {
@@ -8,6 +7,7 @@ import {
   imageGenerationRequestEntries,
   normalizeImageRequestCount,
 } from '../../image-requests/request-entries'
+import type { ImageModelProfileRecord } from '../../schemas/image-model-profile'
 import { isBatchMode } from '../queue/item-inputs'
 import type { ExecutionDeps } from './execution-deps'
 import { batchRequest, type GenerationInput, singleRequest } from './generation-request'

@@ -1,5 +1,4 @@
 import type { LocalGeneration, LocalImageRequest } from '../../../../contract/local-images'
-import type { ImageModelProfileRecord } from '../../host-services'
 import { imageRequestSize } from '../../image-requests/image-size-resolution'
 import {
   isLaozhangGptImageModel,
@@ -7,6 +6,7 @@ import {
 } from '../../image-requests/laozhang-gateway'
 import { modelEndpoint } from '../../image-requests/model-endpoint'
 import { promptText } from '../../image-requests/request-entries'
+import type { ImageModelProfileRecord } from '../../schemas/image-model-profile'
 import { annotationSnapshotFile } from './annotation-snapshot'
 import type { ExecutionDeps } from './execution-deps'
 import { imageForm } from './image-form'

@@ -1,7 +1,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { DefiniteFailure } from '../../image-models/definite-failure'
+import { userErrorMessage } from '../../user-error-message'
 import type { ExecutionRequest } from '../queue/scheduler-options'
-import { errorText } from '../queue/settle-item'
 
 /** Stored with a saved image to link it to its queue item. */
 export interface ImageTaskMetadata {
@@ -30,7 +30,7 @@ export async function runImageTask<Result>(
     return await imageTaskContext.run(task, run)
   } catch (error) {
     if (task.providerStarted) throw error
-    throw new DefiniteFailure(errorText(error), { cause: error })
+    throw new DefiniteFailure(userErrorMessage(error), { cause: error })
   }
 }
 

@@ -1,3 +1,4 @@
+import { hasImageSignature } from '../../files/image-signature'
 import { fetchModelJson, type ModelRequest } from '../../image-models/fetch-model-json'
 import { extractImageArtifacts, type ImageArtifact } from '../../image-requests/model-response'
 import { expectImageArtifacts, markImageRequestStarted } from './image-task'
@@ -16,12 +17,12 @@ export async function requestImages(
     timeoutMs: LOCAL_IMAGE_GENERATION_TIMEOUT_MS,
     timeoutMessage: LOCAL_IMAGE_GENERATION_TIMEOUT_MESSAGE,
   })
-  const artifacts = extractImageArtifacts(result).filter(hasContent).slice(0, maxImages)
+  const artifacts = extractImageArtifacts(result).filter(mayBeImage).slice(0, maxImages)
   expectImageArtifacts(artifacts.length)
   return artifacts
 }
 
-/** A text that decodes to no bytes is no image; an address tells only when it is fetched. */
-function hasContent({ kind, value }: ImageArtifact): boolean {
-  return kind === 'url' || Buffer.from(value, 'base64').length > 0
+/** A URL's content is checked later, when it is downloaded. */
+function mayBeImage({ kind, value }: ImageArtifact): boolean {
+  return kind === 'url' || hasImageSignature(Buffer.from(value, 'base64'))
 }

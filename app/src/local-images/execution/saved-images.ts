@@ -1,19 +1,29 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import * as v from 'valibot'
 import type { LocalGeneration } from '../../../../contract/local-images'
-import { imageExtensionFromMime } from '../../files/image-extension'
-import { createJsonFileStore, isJsonObject } from '../../files/json-file-store'
-import { safeFileName } from '../../files/safe-file-name'
+import { hasImageSignature } from '../../files/image-signature'
+import { readRecordFile, writeJsonFile } from '../../files/json-file-store'
+import { writeFileAtomic } from '../../files/write-atomic'
 import { imageBufferSize } from '../../image-requests/image-buffer-size'
 import type { ImageArtifact } from '../../image-requests/model-response'
+import { localGenerationSchema } from '../../schemas/local-images'
+import { optionalField } from '../../schemas/tolerant-fields'
 import { artifactToBuffer } from './artifact-bytes'
-import { type ImageTaskMetadata, imageTaskMetadata } from './image-task'
+import { imageFileName, localProjectDir, removePartialImages } from './image-folder'
+import { imageTaskMetadata } from './image-task'
 
-/** One saved image on disk; without the marks of a task every user sees it. */
-export type LocalGenerationRecord = Partial<ImageTaskMetadata> &
-  Omit<LocalGeneration, 'taskExpectedResultCount'> & { filePath: string }
+const recordSchema = v.looseObject({
+  taskItemId: optionalField(v.string()),
+  /** An image without an owner is visible to every user. */
+  taskOwner: optionalField(v.string()),
+  ...localGenerationSchema.entries,
+  filePath: v.string(),
+})
+
+export type LocalGenerationRecord = v.InferOutput<typeof recordSchema>
 
 /** The fields that the caller provides; the rest come from the file and the task. */
 export type SavedImageFields = Omit<
@@ -38,8 +48,9 @@ export function createSavedImageStore(folders: {
   userDataFolder: string
   picturesFolder: string
 }): SavedImageStore {
-  const file = createJsonFileStore(join(folders.userDataFolder, 'local-generations.json'))
-  const records = readRecords(file.load().items)
+  const storePath = join(folders.userDataFolder, 'local-generations.json')
+  const { records } = readRecordFile(storePath, 'items', recordSchema)
+  const cleanup = removePartialImages(folders.picturesFolder)
   const byTaskItem = new Map<string, LocalGenerationRecord[]>()
   for (const record of records.toReversed()) indexByTask(record)
 
@@ -50,17 +61,19 @@ export function createSavedImageStore(folders: {
 
   return {
     async saveArtifact(artifact, fields) {
-      const now = new Date().toISOString()
+      const startedAt = new Date()
       const id = randomUUID()
       const bytes = await artifactToBuffer(artifact)
       if (bytes.length === 0) throw new Error('本地模型返回的图片没有内容。')
+      if (!hasImageSignature(bytes)) throw new Error('本地模型返回的内容不是图片。')
 
       const folder = localProjectDir(folders.picturesFolder, fields.projectId)
-      const extension = imageExtensionFromMime(artifact.mimeType)
-      const fileName = `${now.replace(/[:.]/g, '-')}-${id.slice(0, 8)}${extension}`
+      const fileName = imageFileName(startedAt, id, artifact.mimeType)
       const filePath = join(folder, fileName)
+      // The cleanup must not mistake this write for a leftover.
+      await cleanup
       await mkdir(folder, { recursive: true })
-      await writeFile(filePath, bytes)
+      await writeFileAtomic(filePath, bytes)
 
       const record: LocalGenerationRecord = {
         ...imageTaskMetadata(),
@@ -74,7 +87,7 @@ export function createSavedImageStore(folders: {
       }
       records.unshift(record)
       indexByTask(record)
-      file.save({ items: records })
+      writeJsonFile(storePath, { items: records })
       return publicLocalGeneration(record)
     },
 
@@ -94,42 +107,12 @@ export function createSavedImageStore(folders: {
   }
 }
 
-function readRecords(value: unknown): LocalGenerationRecord[] {
-  if (!Array.isArray(value)) return []
-  return value.filter((item) => isJsonObject(item) && typeof item.filePath === 'string')
-}
-
 function hasFile({ filePath }: LocalGenerationRecord): boolean {
   return existsSync(filePath)
 }
 
-function localProjectDir(picturesFolder: string, projectId: string): string {
-  const name = /^\.{0,2}$/.test(projectId) ? 'local-project' : safeFileName(projectId)
-  return join(picturesFolder, 'OrvantaAI', name)
-}
-
+/** Strips the file path and the task fields, which pages must not see. */
 function publicLocalGeneration(record: LocalGenerationRecord): LocalGeneration {
-  return {
-    taskExpectedResultCount: record.taskExpectedResultCount || 1,
-    id: record.id,
-    projectId: record.projectId,
-    profileId: record.profileId,
-    profileName: record.profileName,
-    modelId: record.modelId,
-    prompt: record.prompt,
-    displayPrompt: record.displayPrompt || record.prompt,
-    kind: record.kind,
-    // Records of earlier versions lack some of the rest.
-    sourceImageId: record.sourceImageId ?? '',
-    regenerationBatchId: record.regenerationBatchId ?? '',
-    regenerationMode: record.regenerationMode ?? '',
-    planIndex: Number(record.planIndex) || 0,
-    imagePlanSize: record.imagePlanSize ?? '',
-    resolvedImageSize: record.resolvedImageSize ?? '',
-    imageSizeSource: record.imageSizeSource ?? 'omitted',
-    returnedImageSize: record.returnedImageSize ?? '',
-    fileName: record.fileName,
-    imageUrl: record.imageUrl,
-    createdAt: record.createdAt,
-  }
+  const generation = v.parse(localGenerationSchema, record)
+  return { ...generation, displayPrompt: generation.displayPrompt || generation.prompt }
 }

@@ -1,5 +1,6 @@
-import type { ImageModelProfileRecord, ImageModels } from '../../host-services'
+import type { ImageModels } from '../../host-services'
 import { requiresApiKeyForModelBaseUrl } from '../../image-models/model-base-url'
+import type { ImageModelProfileRecord } from '../../schemas/image-model-profile'
 
 /** A validated profile with its decrypted key. */
 export interface UsableModel {

@@ -1,16 +1,20 @@
-import { isJsonObject } from '../../files/json-file-store'
+import * as v from 'valibot'
 import type { UserConcurrencyPolicy } from './queue-records'
 
 const MAX_CACHE_SECONDS = 24 * 60 * 60
 
+const capabilitiesSchema = v.object({
+  max_concurrent_image_requests: v.pipe(v.number(), v.safeInteger(), v.minValue(1)),
+  concurrency_cache_ttl_seconds: v.optional(v.unknown()),
+  concurrency_policy_version: v.optional(v.unknown()),
+})
+
 /** Reads the policy from the generation capabilities, or undefined if they have no valid limit. */
 export function readPolicy(capabilities: unknown, now: number): UserConcurrencyPolicy | undefined {
-  if (!isJsonObject(capabilities)) return undefined
-  const limit = capabilities.max_concurrent_image_requests
-  if (typeof limit !== 'number' || !Number.isSafeInteger(limit) || limit < 1) return undefined
+  if (!v.is(capabilitiesSchema, capabilities)) return undefined
   const seconds = Number(capabilities.concurrency_cache_ttl_seconds) || MAX_CACHE_SECONDS
   return {
-    limit,
+    limit: capabilities.max_concurrent_image_requests,
     verifiedAt: now,
     expiresAt: now + Math.min(seconds, MAX_CACHE_SECONDS) * 1000,
     version: capabilities.concurrency_policy_version,

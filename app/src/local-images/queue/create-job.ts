@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { LocalImageKind, LocalImageRequest } from '../../../../contract/local-images'
-import type { ImageModelProfileRecord } from '../../host-services'
+import type { ImageModelProfileRecord } from '../../schemas/image-model-profile'
 import { itemInputs } from './item-inputs'
 import { profileFingerprint } from './profile-fingerprint'
 import { type LocalImageActor, type LocalImageJobRecord, ownerKey } from './queue-records'

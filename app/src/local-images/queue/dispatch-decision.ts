@@ -1,5 +1,5 @@
-import type { ImageModelProfileRecord } from '../../host-services'
 import { DEFAULT_MAX_CONCURRENT_REQUESTS } from '../../image-models/profile-input'
+import type { ImageModelProfileRecord } from '../../schemas/image-model-profile'
 import { profileFingerprint } from './profile-fingerprint'
 import type { LocalImageJobRecord } from './queue-records'
 

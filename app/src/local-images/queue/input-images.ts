@@ -1,7 +1,10 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
+import * as v from 'valibot'
 import type { LocalImageRequest } from '../../../../contract/local-images'
-import { readJsonFile, writeFileAtomic } from '../../files/json-file-store'
+import { readJsonFile } from '../../files/json-file-store'
+import { writeStoreFile } from '../../files/write-atomic'
+import { localImageRequestSchema } from '../../schemas/local-images'
 import type { LocalImageJobItem } from './queue-records'
 
 /**
@@ -21,10 +24,10 @@ export function createInputImages(folder: string): InputImages {
     store(item) {
       const { sourceImageDataUrl, annotationSnapshot, ...rest } = item.input
       if (!sourceImageDataUrl && !annotationSnapshot) return
-      writeFileAtomic(pathOf(item), JSON.stringify({ sourceImageDataUrl, annotationSnapshot }))
+      writeStoreFile(pathOf(item), JSON.stringify({ sourceImageDataUrl, annotationSnapshot }))
       item.input = rest
     },
-    read: (item) => readJsonFile(pathOf(item)) ?? {},
+    read: (item) => v.parse(localImageRequestSchema, readJsonFile(pathOf(item)) ?? {}),
     remove(item) {
       try {
         rmSync(pathOf(item), { force: true })

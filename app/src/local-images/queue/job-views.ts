@@ -46,7 +46,7 @@ export function publicJob(job: LocalImageJobRecord): LocalImageJob {
       id,
       planIndex,
       status,
-      results: results ?? [],
+      results,
       error,
     })),
   }

@@ -2,8 +2,8 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { LocalGeneration, LocalImageRequest } from '../../../../contract/local-images'
-import type { ImageModelProfileRecord } from '../../host-services'
 import { DefiniteFailure } from '../../image-models/definite-failure'
+import type { ImageModelProfileRecord } from '../../schemas/image-model-profile'
 import { temporaryFolder } from '../../testing/temporary-folder'
 import { LocalImageScheduler } from './local-image-scheduler'
 import type { LocalImageSchedulerOptions } from './scheduler-options'
@@ -225,13 +225,16 @@ test('no request is made for an item whose start could not be written', async ()
   expect(execute).not.toHaveBeenCalled()
 })
 
-test('a queue file that cannot be read is set aside', () => {
-  const folder = temporaryFolder()
-  const filePath = join(folder, 'jobs.json')
-  writeFileSync(filePath, '{"jobs":[')
-  const error = vi.spyOn(console, 'error').mockReturnValue()
-  const { scheduler } = openQueue({ filePath })
-  expect(error).toHaveBeenCalledOnce()
-  expect(scheduler.list()).toEqual([])
-  expect(readdirSync(folder)).toContainEqual(expect.stringMatching(/^jobs.json.unreadable/))
-})
+test.each(['{"jobs":[', '{"jobs":{"1":{}}}', '{"jobs":[{"id":"1","items":7}]}'])(
+  'the queue file %s is set aside',
+  (content) => {
+    const folder = temporaryFolder()
+    const filePath = join(folder, 'jobs.json')
+    writeFileSync(filePath, content)
+    const error = vi.spyOn(console, 'error').mockReturnValue()
+    const { scheduler } = openQueue({ filePath })
+    expect(error).toHaveBeenLastCalledWith(expect.stringContaining(filePath))
+    expect(scheduler.list()).toEqual([])
+    expect(readdirSync(folder)).toContainEqual(expect.stringMatching(/^jobs.json.unreadable/))
+  },
+)

@@ -9,8 +9,9 @@ import type {
   LocalImageRequest,
   ResumedImageJob,
 } from '../../../../contract/local-images'
-import { writeFileAtomic } from '../../files/json-file-store'
-import type { ImageModelProfileRecord } from '../../host-services'
+import { writeStoreFile } from '../../files/write-atomic'
+import type { ImageModelProfileRecord } from '../../schemas/image-model-profile'
+import { userErrorMessage } from '../../user-error-message'
 import { readPolicy, userLimit } from './concurrency-policy'
 import { createJob } from './create-job'
 import { dispatchDecision } from './dispatch-decision'
@@ -27,10 +28,8 @@ import {
 } from './queue-records'
 import { type Requeue, requeueItems } from './requeue-items'
 import type { LocalImageSchedulerOptions } from './scheduler-options'
-import { errorText, isFinal, settleAfterRestart, settleFailure, settleSuccess } from './settle-item'
+import { isFinal, settleAfterRestart, settleFailure, settleSuccess } from './settle-item'
 import { waitUntil } from './wait-until'
-
-export { ownerKey, profileFingerprint }
 
 interface QueuedItem {
   job: LocalImageJobRecord
@@ -218,7 +217,7 @@ export class LocalImageScheduler extends EventEmitter<{
     } catch (error) {
       this.#isStopped = true
       item.status = 'paused'
-      item.error = `任务保存失败，请检查本机存储后重启继续：${errorText(error)}`
+      item.error = `任务保存失败，请检查本机存储后重启继续：${userErrorMessage(error)}`
       this.#emitChanged(job)
       return false
     }
@@ -259,7 +258,7 @@ export class LocalImageScheduler extends EventEmitter<{
       this.#changed(job)
     } catch (error) {
       this.#isStopped = true
-      item.error = `任务状态保存失败，已停止派发；请检查本机存储：${errorText(error)}`
+      item.error = `任务状态保存失败，已停止派发；请检查本机存储：${userErrorMessage(error)}`
       this.#emitChanged(job)
     }
   }
@@ -276,7 +275,7 @@ export class LocalImageScheduler extends EventEmitter<{
 
   #persist(): void {
     const { filePath } = this.#options
-    if (filePath) writeFileAtomic(filePath, JSON.stringify(this.#state))
+    if (filePath) writeStoreFile(filePath, JSON.stringify(this.#state))
   }
 
   /** In the order of their sequence numbers, since jobs are kept in the order of submission. */

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { ImageModelProfileRecord } from '../../host-services'
+import type { ImageModelProfileRecord } from '../../schemas/image-model-profile'
 
 /**
  * Hashes the settings that affect a profile's requests. Name, limit and enabled flag are excluded,

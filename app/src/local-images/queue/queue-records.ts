@@ -1,61 +1,82 @@
-import type {
-  LocalGeneration,
-  LocalImageItemStatus,
-  LocalImageKind,
-  LocalImageRequest,
-} from '../../../../contract/local-images'
-import { isJsonObject, type JsonObject, readJsonFile } from '../../files/json-file-store'
+import * as v from 'valibot'
+import { readRecordFile } from '../../files/json-file-store'
+import {
+  imageKindSchema,
+  localGenerationSchema,
+  localImageRequestSchema,
+} from '../../schemas/local-images'
+import { optionalField, stringField } from '../../schemas/tolerant-fields'
+
+const actorSchema = v.object({
+  /** The full API base URL, including its path. */
+  apiOrigin: v.string(),
+  userId: v.union([v.string(), v.number()]),
+})
+
+const itemSchema = v.looseObject({
+  /** Also stored with every image saved for the item. */
+  id: v.string(),
+  /** The dispatch order across all jobs. */
+  sequence: v.fallback(v.number(), 0),
+  planIndex: v.fallback(v.number(), 1),
+  // An unreadable status must never let a request be sent twice.
+  status: v.fallback(
+    v.picklist([
+      'queued',
+      'running',
+      'succeeded',
+      'failed',
+      'canceled',
+      'outcome_unknown',
+      'paused',
+    ]),
+    'outcome_unknown',
+  ),
+  input: localImageRequestSchema,
+  results: v.fallback(v.array(localGenerationSchema), () => []),
+  error: optionalField(v.string()),
+})
+
+const jobSchema = v.looseObject({
+  id: v.string(),
+  owner: v.string(),
+  ...actorSchema.entries,
+  projectId: optionalField(v.string()),
+  profileId: stringField,
+  fingerprint: stringField,
+  kind: v.fallback(imageKindSchema, 'generation'),
+  createdAt: stringField,
+  updatedAt: optionalField(v.string()),
+  items: v.array(itemSchema),
+})
+
+const policySchema = v.object({
+  limit: v.number(),
+  verifiedAt: v.number(),
+  expiresAt: v.number(),
+  version: v.optional(v.unknown()),
+})
+
+const queueSettingsSchema = v.object({
+  /** By owner key. */
+  policies: v.fallback(v.record(v.string(), policySchema), () => ({})),
+  /** The last item sequence number assigned. */
+  sequence: v.fallback(v.number(), 0),
+  lastActor: v.fallback(v.nullable(actorSchema), null),
+})
 
 /** The owner of jobs: a user at one API base URL. */
-export interface LocalImageActor {
-  /** The full API base URL, including its path. */
-  apiOrigin: string
-  userId: string | number
-}
+export type LocalImageActor = v.InferOutput<typeof actorSchema>
+/** One unit of work for a model. */
+export type LocalImageJobItem = v.InferOutput<typeof itemSchema>
+export type LocalImageJobRecord = v.InferOutput<typeof jobSchema>
+/** A user's concurrency limit, with its validity in epoch milliseconds. */
+export type UserConcurrencyPolicy = v.InferOutput<typeof policySchema>
 
-/** One unit of work for a model service. */
-export interface LocalImageJobItem {
-  /** Also stored with every image saved for the item. */
-  id: string
-  /** Counts over all jobs; the order of dispatch. */
-  sequence: number
-  planIndex: number
-  status: LocalImageItemStatus
-  input: LocalImageRequest
-  results: LocalGeneration[]
-  error?: string
-}
-
-export interface LocalImageJobRecord {
-  id: string
-  owner: string
-  apiOrigin: string
-  userId: string | number
-  projectId?: string
-  profileId: string
-  fingerprint: string
-  kind: LocalImageKind
-  createdAt: string
-  updatedAt?: string
-  items: LocalImageJobItem[]
-}
-
-/** How many images the service lets a user make at once; times in milliseconds since the epoch. */
-export interface UserConcurrencyPolicy {
-  limit: number
-  verifiedAt: number
-  expiresAt: number
-  version?: unknown
-}
-
-/** The whole content of the queue's file. */
-export interface LocalImageSchedulerState {
+/** The content of the queue file. */
+export interface LocalImageSchedulerState extends v.InferOutput<typeof queueSettingsSchema> {
   /** In submission order. */
   jobs: LocalImageJobRecord[]
-  policies: Record<string, UserConcurrencyPolicy>
-  /** The last item sequence number given out. */
-  sequence: number
-  lastActor?: LocalImageActor | null
 }
 
 export function ownerKey({ apiOrigin, userId }: LocalImageActor): string {
@@ -63,19 +84,6 @@ export function ownerKey({ apiOrigin, userId }: LocalImageActor): string {
 }
 
 export function loadQueue(filePath: string | undefined): LocalImageSchedulerState {
-  const content: JsonObject = (filePath && readJsonFile(filePath)) || {}
-  return {
-    jobs: Array.isArray(content.jobs) ? content.jobs.filter(isJobRecord) : [],
-    policies: isJsonObject(content.policies)
-      ? (content.policies as Record<string, UserConcurrencyPolicy>)
-      : {},
-    sequence: Number(content.sequence) || 0,
-    lastActor: isJsonObject(content.lastActor)
-      ? (content.lastActor as unknown as LocalImageActor)
-      : null,
-  }
-}
-
-function isJobRecord(value: unknown): value is LocalImageJobRecord {
-  return isJsonObject(value) && Array.isArray(value.items) && value.items.every(isJsonObject)
+  const file = filePath === undefined ? undefined : readRecordFile(filePath, 'jobs', jobSchema)
+  return { jobs: file?.records ?? [], ...v.parse(queueSettingsSchema, file?.content ?? {}) }
 }

@@ -3,7 +3,7 @@ import type {
   LocalImageKind,
   LocalImageRequest,
 } from '../../../../contract/local-images'
-import type { ImageModelProfileRecord } from '../../host-services'
+import type { ImageModelProfileRecord } from '../../schemas/image-model-profile'
 
 /** An item's input plus the task fields stored with its images. */
 export interface ExecutionRequest extends LocalImageRequest {

@@ -1,5 +1,6 @@
 import type { LocalGeneration } from '../../../../contract/local-images'
 import { DefiniteFailure } from '../../image-models/definite-failure'
+import { userErrorMessage } from '../../user-error-message'
 import type { LocalImageJobItem } from './queue-records'
 
 /**
@@ -29,14 +30,10 @@ export function settleFailure(
   found: LocalGeneration[],
 ): void {
   item.results = found
-  item.error = errorText(error)
+  item.error = userErrorMessage(error)
   if (recoveredComplete(found)) item.status = 'succeeded'
   else if (found.length === 0 && error instanceof DefiniteFailure) item.status = 'failed'
   else item.status = 'outcome_unknown'
-}
-
-export function errorText(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }
 
 function recoveredComplete(found: LocalGeneration[]): boolean {

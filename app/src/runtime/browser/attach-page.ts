@@ -1,5 +1,6 @@
+import type { Protocol } from 'devtools-protocol'
 import type { DevtoolsConnection, DevtoolsSession } from './devtools-connection'
-import type { PageReport } from './page/page-settings'
+import { type PageReport, parsePageReport } from './page-report'
 
 export const REPORT_NAME = 'orvantaRuntimeReport'
 
@@ -12,23 +13,31 @@ export interface AttachedPage {
 export interface DocumentWatcher {
   /** Runs in every document before its own scripts. */
   readonly script: string
+  /** The frame whose reports are trusted. */
+  readonly mainFrameId: string
   onReport(report: PageReport): void
-  /** Reports from cross-origin frames, which are trusted less. */
-  onFrameReport(report: PageReport): void
+  /** The only report that other frames may make. */
+  onSubframeWindowRequest(url: string): void
 }
 
-/** Attaches to the browser's first page. Later pages are closed before they load. */
+/**
+ * Attaches to the browser's first page. Later pages are closed before they load, unless claimed.
+ */
 export async function attachToPage(
   connection: DevtoolsConnection,
-  onClosed: () => void,
+  {
+    onClosed,
+    claimPage,
+  }: { onClosed(): void; claimPage(page: Protocol.Target.AttachedToTargetEvent): boolean },
 ): Promise<AttachedPage> {
   const browser = connection.session()
   const first = new Promise<{ sessionId: string; targetId: string }>((resolve) => {
     let isFirst = true
-    browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, url } }) => {
-      if (isFirst) resolve({ sessionId, targetId })
-      else if (!url.startsWith('devtools:')) closeTarget(browser, targetId)
-      else resume(connection.session(sessionId))
+    browser.on('Target.attachedToTarget', (attached) => {
+      const { sessionId, targetInfo } = attached
+      if (isFirst) resolve({ sessionId, targetId: targetInfo.targetId })
+      else if (targetInfo.url.startsWith('devtools:')) resume(connection.session(sessionId))
+      else if (!claimPage(attached)) closeTarget(browser, targetInfo.targetId)
       isFirst = false
     })
   })
@@ -44,17 +53,27 @@ export async function attachToPage(
 export async function watchDocuments(
   connection: DevtoolsConnection,
   frame: DevtoolsSession,
-  { script, onReport, onFrameReport }: DocumentWatcher,
+  watcher: DocumentWatcher,
 ): Promise<void> {
-  frame.on('Runtime.bindingCalled', ({ name, payload }) => {
-    const report = name === REPORT_NAME && parseReport(payload)
-    if (report) onReport(report)
+  // Same-site frames share the page's session, so tell them apart by execution context.
+  const mainContexts = new Set<number>()
+  frame.on('Runtime.executionContextsCleared', () => mainContexts.clear())
+  frame.on('Runtime.executionContextCreated', ({ context }) => {
+    if (context.auxData?.frameId === watcher.mainFrameId) mainContexts.add(context.id)
+  })
+  frame.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+    const report = name === REPORT_NAME && parsePageReport(payload)
+    if (!report) return
+    if (mainContexts.has(executionContextId)) watcher.onReport(report)
+    else if (report.type === 'new-window') watcher.onSubframeWindowRequest(report.url)
   })
   // For windows that the script cannot intercept; `attachToPage` closes them.
-  frame.on('Page.windowOpen', ({ url }) => onFrameReport({ type: 'new-window', url }))
+  frame.on('Page.windowOpen', ({ url, userGesture }) => {
+    if (userGesture) watcher.onSubframeWindowRequest(url)
+  })
   frame.on('Target.attachedToTarget', ({ sessionId }) => {
     const inner = connection.session(sessionId)
-    const watcher = { script, onReport: onFrameReport, onFrameReport }
+
     watchDocuments(connection, inner, watcher).catch(() => {
       // The frame went away while it was being prepared.
     })
@@ -66,19 +85,10 @@ export async function watchDocuments(
     // Runtime.enable captures a stack for every error, which slows down startup.
     frame.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     frame.send('Runtime.addBinding', { name: REPORT_NAME }),
-    frame.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
+    frame.send('Page.addScriptToEvaluateOnNewDocument', { source: watcher.script }),
     frame.send('Target.setAutoAttach', autoAttach('iframe')),
     frame.send('Runtime.runIfWaitingForDebugger'),
   ])
-}
-
-function parseReport(text: string): PageReport | undefined {
-  try {
-    return JSON.parse(text)
-  } catch {
-    // Only foreign pages would send such a text.
-    return undefined
-  }
 }
 
 function autoAttach(type: string) {
@@ -97,5 +107,7 @@ function closeTarget(browser: DevtoolsSession, targetId: string): void {
 }
 
 function resume(page: DevtoolsSession): void {
-  page.send('Runtime.runIfWaitingForDebugger').catch(() => {})
+  page.send('Runtime.runIfWaitingForDebugger').catch(() => {
+    // Already closed.
+  })
 }

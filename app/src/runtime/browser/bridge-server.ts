@@ -1,7 +1,8 @@
+import * as v from 'valibot'
 import type { WebSocket } from 'ws'
 import type { BridgeCaller, BridgeHost } from '../desktop-runtime'
 import { decodeMessage, encodeMessage } from './bridge-message'
-import type { FromHost, FromPage } from './bridge-protocol'
+import { type FromHost, fromPageSchema } from './bridge-protocol'
 
 export interface BridgeServer extends BridgeHost {
   /** Serves a page's socket until it closes. */
@@ -13,6 +14,7 @@ export function createBridgeServer(): BridgeServer {
   const handlers = new Map<string, Parameters<BridgeHost['handle']>[1]>()
   const listeners = new Map<string, Parameters<BridgeHost['listen']>[1]>()
   const sockets = new Map<WebSocket, BridgeCaller>()
+  let receivesPushes = (_page: BridgeCaller) => false
 
   const call = async (caller: BridgeCaller, channel: string, args: unknown[]) => {
     const handler = handlers.get(channel)
@@ -21,7 +23,7 @@ export function createBridgeServer(): BridgeServer {
   }
 
   const receive = async (socket: WebSocket, caller: BridgeCaller, data: string | Buffer) => {
-    const message = decodeMessage(data) as FromPage
+    const message = v.parse(fromPageSchema, decodeMessage(data))
     if (!('id' in message)) {
       listeners.get(message.channel)?.(caller, message.payload)
       return
@@ -38,6 +40,10 @@ export function createBridgeServer(): BridgeServer {
   return {
     handle: (channel, handler) => handlers.set(channel, handler),
     listen: (channel, listener) => listeners.set(channel, listener),
+    allowPushesTo(isTrusted) {
+      receivesPushes = isTrusted
+    },
+
     connect(socket, caller) {
       sockets.set(socket, caller)
       socket.on('close', () => sockets.delete(socket))
@@ -53,7 +59,7 @@ export function createBridgeServer(): BridgeServer {
     push(windowId, channel, payload) {
       const message = encodeMessage({ channel, payload } satisfies FromHost)
       for (const [socket, caller] of sockets) {
-        if (caller.windowId === windowId) socket.send(message)
+        if (caller.windowId === windowId && receivesPushes(caller)) socket.send(message)
       }
     },
   }

@@ -1,5 +1,39 @@
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isJsonObject, readJsonFile, writeFileAtomic } from '../../files/json-file-store'
+import { setTimeout as delay } from 'node:timers/promises'
+import { readJsonFile } from '../../files/json-file-store'
+import { writeStoreFile } from '../../files/write-atomic'
+import { isJsonObject } from '../../schemas/json-object'
+
+const OWNER_FILE = 'browser.pid'
+const OWNER_TIMEOUT_MS = 5000
+const OWNER_POLL_MS = 25
+/** Where the browser keeps its cookie database; the second path is used on Windows. */
+const COOKIE_DATABASES = ['Default/Cookies', 'Default/Network/Cookies']
+
+/** Waits for the browser of a killed host: while it holds the profile, a new browser just exits. */
+export async function waitForProfile(profileFolder: string): Promise<void> {
+  // Bounded, because the recorded pid may have been reused by another process.
+  const deadline = Date.now() + OWNER_TIMEOUT_MS
+  while (isOwnerRunning(profileFolder) && Date.now() < deadline) await delay(OWNER_POLL_MS)
+}
+
+/** Records the browser that uses the profile. Returns a function that removes the record. */
+export function claimProfile(profileFolder: string, pid: number): () => void {
+  const file = join(profileFolder, OWNER_FILE)
+  writeFileSync(file, String(pid))
+  return () => rmSync(file, { force: true })
+}
+
+function isOwnerRunning(profileFolder: string): boolean {
+  try {
+    const pid = Number(readFileSync(join(profileFolder, OWNER_FILE), 'utf8'))
+    return pid > 0 && process.kill(pid, 0)
+  } catch {
+    // No record, or no such process.
+    return false
+  }
+}
 
 /** Merges the application's preferences into the profile. Call it while no browser runs on it. */
 export function prepareProfile(profileFolder: string, downloadsFolder: string): void {
@@ -16,7 +50,20 @@ export function prepareProfile(profileFolder: string, downloadsFolder: string): 
     download: { default_directory: downloadsFolder, prompt_for_download: false },
   }
   const file = join(profileFolder, 'Default', 'Preferences')
-  writeFileAtomic(file, JSON.stringify(deepMerge(readJsonFile(file), preferences)))
+  writeStoreFile(file, JSON.stringify(deepMerge(readJsonFile(file), preferences)))
+  keepCookiesInMemory(profileFolder)
+}
+
+/**
+ * The browser writes even session cookies to disk, under a fixed key if there is no key store, and
+ * has no switch against it. With a folder in the database's place it keeps them in memory.
+ */
+function keepCookiesInMemory(profileFolder: string): void {
+  for (const database of COOKIE_DATABASES) {
+    const path = join(profileFolder, database)
+    rmSync(path, { force: true, recursive: true })
+    mkdirSync(path, { recursive: true })
+  }
 }
 
 function deepMerge(base: unknown, overrides: unknown): unknown {

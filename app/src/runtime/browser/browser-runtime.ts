@@ -21,6 +21,7 @@ import { launchBrowser } from './launch-browser'
 import { buildPageScript } from './page-script'
 import { type PageServer, SECRET_NAME, startPageServer } from './page-server'
 import { grantPermissions } from './permissions'
+import { returnsToScheme } from './sign-in-window'
 import { chooseFolder, chooseSaveFile } from './system/file-dialogs'
 import { openExternal, showInFolder } from './system/open-external'
 import { registerExternalProtocolClient } from './system/protocol-client'
@@ -60,6 +61,8 @@ export class BrowserRuntime implements DesktopRuntime {
   #server: PageServer | undefined
   #browser: string | undefined
   #window: BrowserWindow | undefined
+  /** Whether the system delivers links of our scheme to this application. */
+  #receivesDeepLinks = Promise.resolve(true)
   #lastWindowId = 0
   #isQuitting = false
 
@@ -95,11 +98,14 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   async registerExternalProtocolClient(scheme: string): Promise<void> {
-    if (this.#headless) return
     const { applicationFolder, environment } = this.#options
+    if (this.#headless && environment.ORVANTA_RUNTIME_REGISTER_SCHEME !== '1') return
     const command = [process.execPath, process.argv[1] ?? '']
     const icon = join(applicationFolder, 'assets', 'icon.png')
-    await registerExternalProtocolClient({ scheme, command, icon }, environment)
+    const registration = registerExternalProtocolClient({ scheme, command, icon }, environment)
+    // The caller gets the error; here it only selects the sign-in window.
+    this.#receivesDeepLinks = registration.catch(() => false)
+    await registration
   }
 
   on<Event extends keyof RuntimeEvents>(event: Event, listener: RuntimeEvents[Event]): () => void {
@@ -127,7 +133,7 @@ export class BrowserRuntime implements DesktopRuntime {
       urls: this.#requireUrlMapping(),
       secret: this.#secret,
       bridge: this.bridge,
-      handle: (request) => this.#handle(request),
+      handle: (request) => this.#serve(request),
       currentWindowId: () => this.#window?.id,
     })
   }
@@ -164,10 +170,10 @@ export class BrowserRuntime implements DesktopRuntime {
         secret: this.#secret,
         environment: this.#options.environment,
       }),
-      launch: async (first) => {
+      launch: async (initialWindow) => {
         // Two browsers can't share a profile.
         await previous?.exited
-        const browser = launchBrowser(
+        const browser = await launchBrowser(
           {
             executable: this.#browser!,
             profileFolder: join(this.folders.userData, 'browser'),
@@ -176,7 +182,7 @@ export class BrowserRuntime implements DesktopRuntime {
             debugPort: this.#options.environment.ORVANTA_RUNTIME_DEBUG_PORT,
           },
           { domain: urls.domain, port: this.#server!.port },
-          first,
+          initialWindow,
         )
         await this.#server!.openBridge()
         return browser
@@ -184,11 +190,11 @@ export class BrowserRuntime implements DesktopRuntime {
       prepare: (browser, page) =>
         Promise.all([
           browser.send('Storage.setCookies', { cookies: [secretCookie(urls, this.#secret)] }),
-
           this.cookies.attach(browser, page),
           grantPermissions(browser, `http://app.${urls.domain}`, this.#permissionHandler),
         ]),
       push: (channel, payload) => this.bridge.push(id, channel, payload),
+      onDeepLink: (url) => this.#events.emit('open-link', url),
     })
     window.on('closed', () => {
       this.cookies.close()
@@ -214,7 +220,10 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   async openExternal(url: string): Promise<void> {
-    if (this.#headless) console.log(`open-external ${url}`)
+    const needsSignInWindow =
+      returnsToScheme(url, this.#requireUrlMapping().scheme) && !(await this.#receivesDeepLinks)
+    if (needsSignInWindow && this.#window) await this.#window.openSignInWindow(url)
+    else if (this.#headless) console.log(`open-external ${url}`)
     else await openExternal(url, this.#browser!)
   }
 
@@ -228,7 +237,7 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   /** The browser takes the window's icon from its page. */
-  async #handle(request: SchemeRequest): Promise<Response> {
+  async #serve(request: SchemeRequest): Promise<Response> {
     const icon = new URL(request.url).pathname === '/favicon.ico' && this.#window?.icon
     if (!icon) return this.#schemeHandler(request)
     return new Response(await readFile(icon), { headers: { 'Content-Type': 'image/png' } })
@@ -252,7 +261,7 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 }
 
-/** For all hosts of the application's own scheme; pages of other sites can't make it travel. */
+/** Sent to all of the application's hosts. SameSite keeps it off requests from other sites. */
 function secretCookie({ domain }: UrlMapping, value: string) {
   const scope = { domain: `.${domain}`, path: '/', httpOnly: true, sameSite: 'Strict' as const }
   return { name: SECRET_NAME, value, ...scope }

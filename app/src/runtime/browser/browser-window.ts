@@ -4,7 +4,8 @@ import { type AttachedPage, attachToPage, watchDocuments } from './attach-page'
 import type { DevtoolsSession } from './devtools-connection'
 import { interceptRequests } from './intercept-requests'
 import type { Browser, InitialWindow } from './launch-browser'
-import type { PageReport } from './page/page-settings'
+import type { PageReport } from './page-report'
+import { SignInWindow } from './sign-in-window'
 import type { UrlMapping } from './url-mapping'
 
 const CLOSE_TIMEOUT_MS = 10_000
@@ -21,6 +22,7 @@ export interface BrowserWindowDeps {
   /** Further setup of a new browser before its first navigation. */
   prepare(browser: DevtoolsSession, page: DevtoolsSession): Promise<unknown>
   push(channel: string, payload: unknown): void
+  onDeepLink(url: string): void
 }
 
 /** The application's window. It owns a browser process, which exits when the window closes. */
@@ -38,6 +40,7 @@ export class BrowserWindow implements RuntimeWindow {
   #loadCount = 0
   /** The navigation that the page blocked in `beforeunload`. */
   #blockedNavigation: string | undefined
+  #signInWindow: SignInWindow | undefined
   #hidden = false
   #destroyed = false
 
@@ -80,8 +83,16 @@ export class BrowserWindow implements RuntimeWindow {
     })
   }
 
+  /** An open sign-in window stays in front. */
   focus(): void {
-    this.#runCommand(({ browser, targetId }) => browser.send('Target.activateTarget', { targetId }))
+    this.#runCommand(({ browser, targetId }) =>
+      browser.send('Target.activateTarget', { targetId: this.#signInWindow?.targetId ?? targetId }),
+    )
+  }
+
+  async openSignInWindow(url: string): Promise<void> {
+    await this.#page
+    await this.#signInWindow?.open(url)
   }
 
   /** Also true while the window is fully covered, in which case `restore` does nothing. */
@@ -123,9 +134,14 @@ export class BrowserWindow implements RuntimeWindow {
   }
 
   async #open({ connection, exited }: Browser): Promise<AttachedPage> {
-    const { urls, secret, pageScript, prepare } = this.#deps
+    const { urls, secret, pageScript, prepare, onDeepLink } = this.#deps
+    const signInWindow = new SignInWindow(connection, urls.scheme, onDeepLink)
+    this.#signInWindow = signInWindow
     const attached = await Promise.race([
-      attachToPage(connection, () => this.#destroy()),
+      attachToPage(connection, {
+        onClosed: () => this.#destroy(),
+        claimPage: (page) => signInWindow.claim(page),
+      }),
       rejectOnExit(exited),
     ])
     const { browser, page, targetId } = attached
@@ -134,9 +150,8 @@ export class BrowserWindow implements RuntimeWindow {
       watchDocuments(connection, page, {
         script: pageScript,
         onReport: (report) => this.#handleReport(report),
-        onFrameReport: (report) => {
-          if (report.type === 'new-window') this.#requestWindow(report.url)
-        },
+        mainFrameId: targetId,
+        onSubframeWindowRequest: (url) => this.#requestWindow(url, true),
       }),
       prepare(browser, page),
       interceptRequests(page, {
@@ -187,7 +202,7 @@ export class BrowserWindow implements RuntimeWindow {
   }
 
   #handleReport(report: PageReport): void {
-    if (report.type === 'new-window') this.#requestWindow(report.url)
+    if (report.type === 'new-window') this.#requestWindow(report.url, false)
     else if (report.type === 'navigate') this.#navigateFromPage(report.url)
     else if (report.type === 'focus') this.#events.emit('focus')
     else if (report.type === 'visibility') this.#hidden = report.hidden
@@ -203,8 +218,8 @@ export class BrowserWindow implements RuntimeWindow {
     else this.#destroy()
   }
 
-  #requestWindow(url: string): void {
-    this.#events.emit('new-window', this.#deps.urls.toHost(url))
+  #requestWindow(url: string, fromSubframe: boolean): void {
+    this.#events.emit('new-window', { url: this.#deps.urls.toHost(url), fromSubframe })
   }
 
   #navigateFromPage(url: string): void {

@@ -36,7 +36,7 @@ export function createWindowCookies(): WindowCookies {
     },
     async remove(url, name) {
       entries.delete(entryKey(url, name))
-      await open?.page.send('Network.deleteCookies', { url, name })
+      await open?.page.send('Network.deleteCookies', { domain: new URL(url).hostname, name })
     },
   }
 }

@@ -79,7 +79,13 @@ export class DevtoolsConnection {
   #dispatch({ id, method, params, result, error, sessionId }: Message): void {
     if (id === undefined) {
       const listeners = this.#listeners.get(listenerKey(method ?? '', sessionId)) ?? []
-      for (const listener of listeners) listener(params as never)
+      for (const listener of listeners) {
+        try {
+          listener(params as never)
+        } catch (error) {
+          console.error(`A listener of "${method}" failed:`, error)
+        }
+      }
       return
     }
     const command = this.#pending.get(id)

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 
 import { createInterface } from 'node:readline'
 import type { Readable, Writable } from 'node:stream'
-import { prepareProfile } from './browser-profile'
+import { claimProfile, prepareProfile, waitForProfile } from './browser-profile'
 import { DevtoolsConnection } from './devtools-connection'
 import { APPLICATION_ID } from './system/application-id'
 
@@ -49,19 +49,22 @@ const QUIET_ARGUMENTS = [
   '--test-type',
 ]
 
-export function launchBrowser(
+export async function launchBrowser(
   settings: BrowserSettings,
   pages: { domain: string; port: number },
   window: InitialWindow,
-): Browser {
+): Promise<Browser> {
+  await waitForProfile(settings.profileFolder)
   prepareProfile(settings.profileFolder, settings.downloadsFolder)
+  const toPageServer = (host: string) => `MAP ${host} 127.0.0.1:${pages.port}`
   const child = spawn(
     settings.executable,
     [
       ...QUIET_ARGUMENTS,
       ...modeArguments(settings),
       `--user-data-dir=${settings.profileFolder}`,
-      `--host-resolver-rules=MAP *.${pages.domain} 127.0.0.1:${pages.port}`,
+      // Cookies ignore ports, so every host that gets the secret cookie is pinned to our port.
+      `--host-resolver-rules=${[pages.domain, `*.${pages.domain}`].map(toPageServer).join(',')}`,
       `--window-size=${window.width},${window.height}`,
       '--remote-debugging-pipe',
       `--app=${window.url}`,
@@ -72,16 +75,19 @@ export function launchBrowser(
       detached: process.platform !== 'win32',
     },
   )
+  if (child.pid) child.once('exit', claimProfile(settings.profileFolder, child.pid))
   const recentStderr: string[] = []
   const exited = new Promise<void>((resolve) => {
     child.once('exit', () => resolve())
-    child.once('error', (error) => {
+    child.on('error', (error) => {
       recentStderr.push(error.message)
       resolve()
     })
   })
   const [, , stderr, output, input] = child.stdio
-  createInterface(stderr as Readable).on('line', (line) => {
+  const stderrLines = createInterface(stderr as Readable)
+  stderrLines.on('error', (error) => recentStderr.push(error.message))
+  stderrLines.on('line', (line) => {
     // Test drivers wait for this line.
     if (line.startsWith('DevTools listening on')) console.error(line)
     recentStderr.push(line)
@@ -90,9 +96,9 @@ export function launchBrowser(
   const connection = new DevtoolsConnection(output as Writable, input as Readable)
   const close = () => {
     const kill = () => child.kill('SIGKILL')
-    const timer = setTimeout(kill, EXIT_TIMEOUT_MS)
+    const timer = setTimeout(kill, EXIT_TIMEOUT_MS).unref()
     connection.session().send('Browser.close').catch(kill)
-    void exited.then(() => clearTimeout(timer))
+    child.once('exit', () => clearTimeout(timer))
   }
   return { connection, exited, close, recentStderr }
 }
@@ -104,7 +110,7 @@ export function rootArguments(): string[] {
 
 function modeArguments({ headless, debugPort }: BrowserSettings): string[] {
   return [
-    // The desktop then shows the application's icon and not the browser's.
+    // Makes the desktop show the application's icon instead of the browser's.
     `--class=${APPLICATION_ID}`,
     // Without a graphics card the layer editor still needs WebGL.
     '--enable-unsafe-swiftshader',

@@ -1,4 +1,6 @@
+import { once } from 'node:events'
 import { request } from 'node:http'
+import { connect } from 'node:net'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createBridgeServer } from './bridge-server'
 import { type PageServer, startPageServer } from './page-server'
@@ -42,4 +44,13 @@ test.each([
       .end()
   })
   expect(await responseStatus).toBe(status)
+})
+
+test('survives a client that resets the connection after a rejected upgrade', async () => {
+  const client = connect({ port: server.port, host: '127.0.0.1', allowHalfOpen: true })
+  client.write('GET / HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n')
+  await once(client, 'data')
+  // Without an error listener on the server's socket, this fails the run with ECONNRESET.
+  client.resetAndDestroy()
+  expect((await fetch(`http://127.0.0.1:${server.port}/`)).status).toBe(403)
 })

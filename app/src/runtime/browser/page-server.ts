@@ -39,6 +39,7 @@ export async function startPageServer(deps: PageServerDeps): Promise<PageServer>
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject).listen(0, '127.0.0.1', resolve)
   })
+  server.on('error', (error) => console.error('The page server failed:', error))
   let bridgeOpening: Promise<void> | undefined
   return {
     port: (server.address() as AddressInfo).port,
@@ -85,6 +86,8 @@ async function acceptBridgeSockets(server: Server, deps: PageServerDeps): Promis
   const { WebSocketServer } = await import('ws')
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_BRIDGE_MESSAGE_BYTES })
   server.on('upgrade', (request, socket, head) => {
+    // The HTTP server no longer handles errors on an upgraded socket.
+    socket.on('error', () => socket.destroy())
     if (!appHost(request, deps.urls) || !hasSecret(request, deps.secret)) {
       socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
       return

@@ -11,7 +11,7 @@ export interface UrlMapping {
 
 export function createUrlMapping(scheme: string): UrlMapping {
   const domain = `${scheme}.localhost`
-  const hostForm = new RegExp(`^${scheme}://([^/?#]+)`, 'i')
+  const hostForm = new RegExp(`^${scheme}://([a-z0-9-]+)(?=[/?#]|$)`, 'i')
   const browserForm = new RegExp(`^http://([a-z0-9-]+)\\.${scheme}\\.localhost(?=[/?#]|$)`, 'i')
   return {
     scheme,

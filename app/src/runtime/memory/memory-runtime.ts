@@ -58,6 +58,7 @@ export class MemoryRuntime implements DesktopRuntime {
   readonly bridge: BridgeHost = {
     handle: (channel, handler) => void this.#handlers.set(channel, handler),
     listen: (channel, listener) => void this.#bridgeListeners.set(channel, listener),
+    allowPushesTo: () => {},
   }
 
   readonly #isFirstInstance: boolean

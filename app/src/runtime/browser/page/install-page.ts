@@ -1,9 +1,12 @@
 import type { PageBridge } from '../../desktop-runtime'
+import type { PageReport } from '../page-report'
 import { createUrlMapping } from '../url-mapping'
 import { interceptNewWindows } from './intercept-new-windows'
 import { createPageBridge } from './page-bridge'
-import type { PageReport, PageSettings } from './page-settings'
+import type { PageSettings } from './page-settings'
 import { reportWindowState } from './report-window-state'
+import { suppressContextMenu } from './suppress-context-menu'
+import { oncePerUserGesture } from './user-gesture'
 
 /** Runs in every document before its own scripts. Returns the bridge in the top-level page only. */
 export default function installPage(settings: PageSettings): PageBridge | undefined {
@@ -12,8 +15,13 @@ export default function installPage(settings: PageSettings): PageBridge | undefi
   delete scope[settings.reportName]
   const report = (message: PageReport) => send(JSON.stringify(message))
 
+  if (settings.environment.ORVANTA_DESKTOP_DEVTOOLS !== '1') suppressContextMenu()
+  if (window.top !== window) {
+    interceptNewWindows(oncePerUserGesture(report))
+    return undefined
+  }
+
   interceptNewWindows(report)
-  if (window.top !== window) return undefined
   window.close = () => report({ type: 'close' })
   reportWindowState(report)
   reportNonHttpNavigations(report)

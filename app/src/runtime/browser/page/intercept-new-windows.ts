@@ -1,4 +1,4 @@
-import type { PageReport } from './page-settings'
+import type { PageReport } from '../page-report'
 
 /** Reports requests for a new window to the host instead of opening one. */
 export function interceptNewWindows(report: (message: PageReport) => void): void {

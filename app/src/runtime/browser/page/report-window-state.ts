@@ -1,4 +1,4 @@
-import type { PageReport } from './page-settings'
+import type { PageReport } from '../page-report'
 
 const RESIZE_DEBOUNCE_MS = 250
 

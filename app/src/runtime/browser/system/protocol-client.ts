@@ -13,21 +13,21 @@ export interface ProtocolClient {
   readonly icon: string
 }
 
-/** Makes the system open the scheme's links with the command. */
+/** Makes the system open the scheme's links with the command. Resolves false if it could not. */
 export async function registerExternalProtocolClient(
-  handler: ProtocolClient,
+  client: ProtocolClient,
   environment: NodeJS.ProcessEnv,
-): Promise<void> {
-  const { scheme, command } = handler
-  if (process.platform === 'linux') await registerDesktopFile(handler, environment)
-  else if (process.platform === 'win32') await registerRegistryKeys(scheme, command)
-  else console.log(`Links to ${scheme}: are not registered on this system.`)
+): Promise<boolean> {
+  if (process.platform === 'linux') return registerDesktopFile(client, environment)
+  if (process.platform === 'win32') return registerRegistryKeys(client.scheme, client.command)
+  // On macOS only an application bundle can handle a scheme.
+  return false
 }
 
 async function registerDesktopFile(
   { scheme, command, icon }: ProtocolClient,
   environment: NodeJS.ProcessEnv,
-): Promise<void> {
+): Promise<boolean> {
   const data = environment.XDG_DATA_HOME || join(homedir(), '.local', 'share')
   const file = join(data, 'applications', DESKTOP_FILE)
   const type = `x-scheme-handler/${scheme}`
@@ -42,18 +42,14 @@ async function registerDesktopFile(
     `MimeType=${type};`,
     '',
   ].join('\n')
-  const isRegistered = (await readFile(file, 'utf8').catch(() => '')) === entry
-  if (isRegistered) return
-  await mkdir(join(data, 'applications'), { recursive: true })
-  await writeFile(file, entry)
-  const result = await runProgram('xdg-mime', ['default', DESKTOP_FILE, type], {
-    environment,
-  })
-  if (result?.code !== 0) {
-    console.error(
-      `Links to ${scheme}: could not be registered: ${result?.errors.trim() ?? 'xdg-mime is not installed'}`,
-    )
+  if ((await readFile(file, 'utf8').catch(() => '')) !== entry) {
+    await mkdir(join(data, 'applications'), { recursive: true })
+    await writeFile(file, entry)
   }
+  const xdgMime = (...args: string[]) => runProgram('xdg-mime', args, { environment })
+  const current = await xdgMime('query', 'default', type)
+  if (current?.output.trim() === DESKTOP_FILE) return true
+  return (await xdgMime('default', DESKTOP_FILE, type))?.code === 0
 }
 
 /**
@@ -66,7 +62,7 @@ function quoteForDesktopFile(argument: string): string {
   return `"${quoted.replaceAll('\\', '\\\\')}"`
 }
 
-async function registerRegistryKeys(scheme: string, command: readonly string[]): Promise<void> {
+async function registerRegistryKeys(scheme: string, command: readonly string[]): Promise<boolean> {
   const key = `HKCU\\Software\\Classes\\${scheme}`
   const line = [...command, '%1'].map((argument) => `"${argument}"`).join(' ')
   const entries = [
@@ -76,6 +72,7 @@ async function registerRegistryKeys(scheme: string, command: readonly string[]):
   ]
   for (const entry of entries) {
     const result = await runProgram('reg', ['add', ...entry, '/f'])
-    if (result?.code !== 0) console.error(`Links to ${scheme}: could not be registered.`)
+    if (result?.code !== 0) return false
   }
+  return true
 }

@@ -33,6 +33,8 @@ export function runProgram(
     child.stderr.setEncoding('utf8').on('data', (text) => {
       errors += text
     })
+    // A failed pipe only loses output; the "close" event still reports the result.
+    for (const pipe of [child.stdout, child.stderr]) pipe.on('error', () => {})
     const settle = (result: ProgramResult | undefined) => {
       clearTimeout(timer)
       child.unref()
@@ -40,7 +42,7 @@ export function runProgram(
     }
     const timer =
       detachAfterMs && setTimeout(() => settle({ code: 0, output, errors }), detachAfterMs)
-    child.once('error', () => settle(undefined))
+    child.on('error', () => settle(undefined))
     child.once('close', (code) => settle({ code: code ?? 1, output, errors }))
   })
 }

@@ -3,6 +3,9 @@ import { mkdirSync, rmSync, statSync } from 'node:fs'
 import { createConnection, createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
 
+import * as v from 'valibot'
+
+const argumentsSchema = v.array(v.string())
 const ATTEMPTS = 5
 const RESPONSE_TIMEOUT_MS = 5000
 
@@ -55,7 +58,7 @@ function listen(
     // The other instance may exit before it reads the response.
     socket.on('error', () => {})
     try {
-      const result = onSecondInstance(JSON.parse(await readToEnd(socket)))
+      const result = onSecondInstance(v.parse(argumentsSchema, JSON.parse(await readToEnd(socket))))
       // Otherwise keep the socket open: the other instance waits for it to close when we exit.
       if (result === 'accepted') socket.end(result)
     } catch (error) {
@@ -64,7 +67,7 @@ function listen(
     }
   })
   return new Promise((resolve, reject) => {
-    server.once('error', (error: NodeJS.ErrnoException) =>
+    server.on('error', (error: NodeJS.ErrnoException) =>
       error.code === 'EADDRINUSE' ? resolve(undefined) : reject(error),
     )
     server.listen(path, () => resolve(server))
@@ -78,7 +81,7 @@ function forwardArguments(
   return new Promise((resolve, reject) => {
     const socket = createConnection(path, () => socket.end(JSON.stringify(launchArguments)))
     socket.setTimeout(RESPONSE_TIMEOUT_MS, () => socket.destroy())
-    socket.once('error', (error: NodeJS.ErrnoException) => {
+    socket.on('error', (error: NodeJS.ErrnoException) => {
       if (['ECONNREFUSED', 'ENOENT'].includes(error.code ?? '')) resolve('no-listener')
       else if (['ECONNRESET', 'EPIPE'].includes(error.code ?? '')) resolve('rejected')
       else reject(error)

@@ -5,13 +5,14 @@ import type { StringEncryption } from '../../desktop-runtime'
 const CIPHER = 'aes-256-gcm'
 const NONCE_BYTES = 12
 const TAG_BYTES = 16
+const TERMINATION_SIGNALS = ['SIGTERM', 'SIGINT', 'SIGHUP'] as const
 
 /** Encrypts strings with a random key kept in the system's key store. */
 export function createStringEncryption(readKey: () => Buffer | undefined): StringEncryption {
-  // Asked for once, and only when needed: the system may ask the user to unlock its store.
+  // Read lazily and only once: the system may prompt the user to unlock its store.
   let known: { key: Buffer | undefined } | undefined
   const key = () => {
-    known ??= { key: readKey() }
+    known ??= { key: withDefaultSignalHandling(readKey) }
     return known.key
   }
   const requireKey = () => {
@@ -55,5 +56,21 @@ export function systemKey(): Buffer | undefined {
   } catch (error) {
     console.error("The system's key store is not available:", (error as Error).message)
     return undefined
+  }
+}
+
+/** A locked key store blocks the thread, so signal listeners could never run to end the process. */
+function withDefaultSignalHandling<Result>(block: () => Result): Result {
+  const saved = TERMINATION_SIGNALS.map((signal) => ({
+    signal,
+    listeners: process.listeners(signal),
+  }))
+  for (const { signal } of saved) process.removeAllListeners(signal)
+  try {
+    return block()
+  } finally {
+    for (const { signal, listeners } of saved) {
+      for (const listener of listeners) process.on(signal, listener)
+    }
   }
 }

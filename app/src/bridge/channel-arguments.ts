@@ -1,0 +1,116 @@
+import * as v from 'valibot'
+import type { InvokeChannel, InvokeChannels } from '../../../contract/channels'
+import { jsonObjectSchema } from '../schemas/json-object'
+import { localImageRequestSchema } from '../schemas/local-images'
+import { nullishField, stringField } from '../schemas/tolerant-fields'
+import { FILE_ID } from '../service/download'
+
+/** Setting query parameters takes quadratic time. */
+const MAX_SEARCH_PARAMS = 100
+
+const noArguments = v.tuple([])
+const oneString = v.tuple([stringField])
+const oneFlag = v.tuple([v.pipe(v.unknown(), v.transform(Boolean))])
+const text = nullishField(v.string())
+const flag = nullishField(v.boolean())
+
+const apiRequestSchema = v.object({
+  path: v.string('API path must be a string.'),
+  method: text,
+  searchParams: nullishField(
+    v.pipe(
+      jsonObjectSchema,
+      v.record(v.string(), v.nullish(v.union([v.string(), v.number(), v.boolean()]))),
+      v.maxEntries(MAX_SEARCH_PARAMS),
+    ),
+  ),
+  headers: nullishField(v.record(v.string(), v.pipe(v.unknown(), v.transform(String)))),
+  body: v.optional(v.unknown()),
+  timeoutMs: nullishField(v.number()),
+})
+
+const uploadRequestSchema = v.object({
+  projectId: text,
+  fileName: stringField,
+  mimeType: stringField,
+  assetType: stringField,
+  base64: v.nullish(v.string(), ''),
+})
+
+const profileInputSchema = v.object({
+  id: text,
+  name: text,
+  provider: text,
+  baseUrl: text,
+  modelId: text,
+  maxConcurrentRequests: v.optional(v.number('最大并发请求数必须是正整数。')),
+  enabled: flag,
+  setAsDefault: flag,
+  supportsSequentialImageGeneration: flag,
+  parseAutoSizeFromImagePlan: flag,
+  sendAutoAspectResolutionAsSize: flag,
+  apiKey: text,
+})
+
+const layerFontRequestSchema = v.message(
+  v.union([
+    v.string(),
+    v.object({ id: stringField, url: v.string(), byteLength: v.number(), sha256: v.string() }),
+  ]),
+  'Layer editor font is not allowlisted.',
+)
+
+const saveItemsSchema = v.message(
+  v.pipe(
+    v.array(
+      v.object({ id: v.pipe(v.string(), v.regex(FILE_ID)), kind: v.picklist(['local', 'remote']) }),
+    ),
+    v.nonEmpty(),
+  ),
+  '作品列表无效。',
+)
+
+/** What each handler receives. The image service validates a job action's input by its verb. */
+export type ChannelArguments<Channel extends InvokeChannel> = Channel extends 'desktop:image-jobs'
+  ? [verb: InvokeChannels[Channel]['args'][0], input: unknown]
+  : InvokeChannels[Channel]['args']
+
+export const CHANNEL_ARGUMENT_SCHEMAS: {
+  [Channel in InvokeChannel]: v.GenericSchema<unknown, ChannelArguments<Channel>>
+} = {
+  'desktop:get-environment': noArguments,
+  'desktop:open-remote-login': oneString,
+  'desktop:open-web-path': oneString,
+  'desktop:logout': noArguments,
+  'desktop:set-window-button-visibility': oneFlag,
+  'desktop:set-preview-overlay-active': oneFlag,
+  'desktop:get-update-state': noArguments,
+  'desktop:check-for-updates': noArguments,
+  'desktop:start-update': v.tuple([
+    v.nullish(v.object({ resumePath: stringField }), { resumePath: '' }),
+  ]),
+  'desktop:quit-for-update': noArguments,
+  'desktop:consume-update-recovery': noArguments,
+  'desktop:api-request': v.tuple([apiRequestSchema]),
+  'desktop:upload-asset': v.tuple([uploadRequestSchema]),
+  'desktop:save-layer-export-as': v.tuple([stringField, stringField]),
+  'desktop:image-to-data-url': oneString,
+  'desktop:read-layer-font': v.tuple([layerFontRequestSchema]),
+  'desktop:list-image-model-profiles': noArguments,
+  'desktop:save-image-model-profile': v.tuple([profileInputSchema]),
+  'desktop:delete-image-model-profile': oneString,
+  'desktop:set-default-image-model-profile': oneString,
+  'desktop:test-image-model-profile': v.tuple([profileInputSchema]),
+  'desktop:list-image-model-ids': v.tuple([profileInputSchema]),
+  'desktop:image-jobs': v.tuple([
+    v.picklist(['submit', 'list', 'get', 'cancel', 'resume', 'retry'], '不支持的本机任务操作。'),
+    v.unknown(),
+  ]),
+  'desktop:generate-local-images': v.tuple([localImageRequestSchema]),
+  'desktop:revise-local-image': v.tuple([localImageRequestSchema]),
+  'desktop:list-local-generations': v.tuple([v.nullish(v.string(), '')]),
+  'desktop:reveal-local-image': oneString,
+  'desktop:save-local-image-as': oneString,
+  'desktop:save-all-images': v.tuple([saveItemsSchema]),
+  'desktop:save-remote-image-as': oneString,
+}

@@ -1,0 +1,9 @@
+const SIGNATURE_BYTES = 12
+/** PNG, JPEG, GIF, WebP, BMP, TIFF, and the AVIF and HEIF family. */
+const IMAGE_SIGNATURE =
+  /^(?:\x89PNG|\xff\xd8\xff|GIF8|RIFF.{4}WEBP|BM|II\*\0|MM\0\*|.{4}ftyp(?:avi|hei|hev|mif|msf))/s
+
+/** Whether the bytes start like a raster image file. */
+export function hasImageSignature(bytes: Buffer): boolean {
+  return IMAGE_SIGNATURE.test(bytes.toString('latin1', 0, SIGNATURE_BYTES))
+}
