@@ -14,6 +14,9 @@ const LayerFontSchema = openObject({
   id: v.string(),
   family: v.string(),
   display_name: v.fallback(v.string(), ''),
+  /** A generic family, such as "sans-serif". */
+  fallback: v.fallback(v.string(), 'sans-serif'),
+  license: v.fallback(v.string(), ''),
   weights: listOf(v.number()),
   sources: listOf(LayerFontSourceSchema),
 })

@@ -37,6 +37,7 @@ const LayerStyleRunSchema = openObject({
   end: maybeNumber,
   font: maybe(LayerTextFontSchema),
   fill: maybeString,
+  text_decoration: maybe(openEnum<'none' | 'underline' | 'strikethrough'>()),
 })
 export type LayerStyleRun = v.InferOutput<typeof LayerStyleRunSchema>
 
