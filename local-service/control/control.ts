@@ -1,10 +1,13 @@
+import type { LayerDocument } from '../../contract/layer-document'
 import { publicAccount } from '../accounts/account'
 import { DEMO_ACCOUNT_ID } from '../accounts/demo-account'
 import { sessionCookies, startSession } from '../accounts/sessions'
 import { issueSignInToken } from '../accounts/sign-in-token'
 import { HttpError, notFound } from '../http/http-error'
 import type { LayerService } from '../layers/layer-routes'
+import type { LayerDocumentSeed } from '../layers/seed-document'
 import { isActive } from '../projects/job'
+import { newLayerEditProject } from '../projects/new-project'
 import { type Runtime, runtimeOf } from '../projects/present-project'
 import type { ProjectRecord } from '../projects/project-record'
 import { saveRecords } from '../records/records'
@@ -44,6 +47,8 @@ export interface Control {
   finish(projectId: string): Runtime
   endJob(projectId: string, ending: JobEnding): Runtime
 
+  /** Creates a document of the demo account, in a layer-edit project of its own. */
+  seedLayerDocument(seed?: LayerDocumentSeed): Promise<LayerDocument>
   /** Advances a layer document's separation by one step. */
   stepSeparation: LayerService['stepSeparation']
   failSeparation: LayerService['failSeparation']
@@ -57,7 +62,7 @@ export function createControl(
   context: ServiceContext,
   log: RequestLog,
   faults: Faults,
-  { stepSeparation, failSeparation }: LayerService,
+  { seedDocument, stepSeparation, failSeparation }: LayerService,
 ): Control {
   const { records, settings } = context
 
@@ -95,6 +100,12 @@ export function createControl(
         while (isActive(record.job)) stepWorkflow(context, record)
       }),
     endJob: (projectId, ending) => updateProject(projectId, (record) => endJob(record, ending)),
+    async seedLayerDocument(seed = {}) {
+      const project = records.projects.put(newLayerEditProject(context, DEMO_ACCOUNT_ID))
+      const document = await seedDocument({ ownerId: DEMO_ACCOUNT_ID, projectId: project.id }, seed)
+      saveRecords(records)
+      return document
+    },
     stepSeparation,
     failSeparation,
     change({ capabilities, ...others }) {

@@ -1,4 +1,5 @@
 import { HttpError, notFound } from '../http/http-error'
+import type { SourceImage } from '../images/image-recipe'
 import { newId } from '../records/new-id'
 import type { LayerDocumentRecord } from './layer-document'
 import type { LayerStore } from './layer-store'
@@ -25,9 +26,15 @@ export async function findOrCreateDocument(
         record.origin.kind === origin.kind &&
         record.origin.id === origin.id,
     )
-  if (known) return known
+  return known ?? createDocument(store, ownerId, origin, image)
+}
 
-  const { bytes, mimeType, projectId, recipe, name = null } = image
+export function createDocument(
+  store: LayerStore,
+  ownerId: string,
+  origin: Origin,
+  { bytes, mimeType, projectId, recipe, name }: SourceImage,
+): LayerDocumentRecord {
   const canvas = readImageSize(bytes)
   const file = store.files.add({ ownerId, mimeType, name: name ?? 'layer-source', bytes })
   const record = store.save({
@@ -36,7 +43,7 @@ export async function findOrCreateDocument(
     origin,
     revision: 1,
     projectId,
-    sourceName: name,
+    sourceName: name ?? null,
     source: file,
     recipe,
     sourceIsEdited: false,

@@ -7,6 +7,7 @@ import { findOrCreateDocument } from './create-document'
 import type { LayerDocumentRecord } from './layer-document'
 import { type LayerOptions, type LayerStore, openLayerStore } from './layer-store'
 import { presentDocument } from './present-document'
+import { type LayerDocumentSeed, seedDocument } from './seed-document'
 import {
   advanceIfDue,
   retrySeparation,
@@ -17,6 +18,10 @@ import {
 
 export interface LayerService {
   routes: Route[]
+  seedDocument(
+    owner: { ownerId: string; projectId: string },
+    seed: LayerDocumentSeed,
+  ): Promise<LayerDocument>
   /** Advances the document's separation by one step: queued, running, succeeded. */
   stepSeparation(documentId: string): Promise<LayerDocument>
   /** Fails the document's separation. */
@@ -83,6 +88,7 @@ export function layerRoutes(options: LayerOptions): LayerService {
         handle: (request) => fileResponse(store, request),
       },
     ],
+    seedDocument: async (owner, seed) => present(await seedDocument(store, owner, seed)),
     stepSeparation: async (id) => present(await stepSeparation(store, store.get(id))),
     failSeparation: (id, status = 'failed') => present(setStatus(store, store.get(id), status)),
     cancelSeparation(runId) {

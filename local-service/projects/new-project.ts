@@ -48,3 +48,12 @@ export function newProject(
     },
   }
 }
+
+export function newLayerEditProject(context: ServiceContext, ownerId: string): ProjectRecord {
+  return newProject(context, ownerId, {
+    name: '图层编辑项目',
+    designer_id: context.designers[0]!.id,
+    status: 'draft',
+    project_kind: 'layer_edit',
+  })
+}

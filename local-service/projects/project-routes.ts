@@ -4,7 +4,7 @@ import type { ServiceContext } from '../records/service-context'
 import { serviceTime } from '../records/service-time'
 import { editProject } from './edit-project'
 import { editPrompts } from './edit-prompts'
-import { newProject } from './new-project'
+import { newLayerEditProject } from './new-project'
 import { ownProject } from './own-project'
 import { postMessage } from './post-message'
 import { publicProject } from './present-project'
@@ -50,12 +50,7 @@ export function projectRoutes(context: ServiceContext): Route[] {
 
   /** A layer-edit project; its document is created with its first image. */
   function newLayerProject(userId: string): ProjectRecord {
-    return newProject(context, userId, {
-      name: '图层编辑项目',
-      designer_id: context.designers[0]!.id,
-      status: 'draft',
-      project_kind: 'layer_edit',
-    })
+    return newLayerEditProject(context, userId)
   }
 
   function listProjects({ userId, query }: ServiceRequest) {
