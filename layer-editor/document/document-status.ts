@@ -1,0 +1,15 @@
+import type { LayerDocument } from '../../contract/layer-document'
+
+/** A separation has produced a clean background, so the comparison views exist. */
+export function hasReconstruction(document: LayerDocument): boolean {
+  return Boolean(document.stable_separation_id && document.clean_background_url)
+}
+
+export function separationBusy({ status, active_separation }: LayerDocument): boolean {
+  return (
+    status === 'separating' ||
+    status === 'retrying' ||
+    active_separation?.status === 'queued' ||
+    active_separation?.status === 'running'
+  )
+}

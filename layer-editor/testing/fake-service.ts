@@ -1,0 +1,127 @@
+import { onTestFinished } from 'vitest'
+import type { LayerDocument, LayerDocumentBody, LayerNode } from '../../contract/layer-document'
+import { DesktopApiError } from '../../renderer/api/client/desktop-api-error'
+import type { ProjectAsset } from '../../renderer/api/records/project-asset'
+import {
+  type LayerHost,
+  type LayerRequest,
+  setLayerHost,
+} from '../../renderer/layer-host/layer-host'
+import { assetContentUrl } from '../document/layer-asset-url'
+
+/** Decides what becomes of one request; `handle` does the service's work and returns its response. */
+type Interceptor = (handle: () => unknown) => unknown
+
+export const NETWORK_FAILURE = '网络连接失败。'
+export const SAVE = 'PATCH /api/v2/layer-documents/document'
+export const FETCH = 'GET /api/v2/layer-documents/document'
+
+/** The service for one document, in memory. Routes are named "METHOD path". */
+export class FakeService {
+  /** Tests add the routes of their own feature. */
+  readonly routes = new Map<string, (body: never) => unknown>()
+  /** Bytes by URL. An asset that is not listed reads as bytes of its own that are no image. */
+  readonly assets = new Map<string, Uint8Array<ArrayBuffer> | Error>()
+  readonly requests: string[] = []
+  private readonly interceptors = new Map<string, Interceptor[]>()
+
+  /** Installs itself as the layer host for the rest of the test. */
+  constructor(public document: LayerDocument) {
+    this.routes.set(FETCH, () => ({ document: this.document }))
+    this.routes.set(SAVE, (body: { base_revision: number; document: LayerDocumentBody }) => {
+      if (body.base_revision !== this.document.revision)
+        throw new DesktopApiError('CONFLICT', '冲突', 409)
+      this.write(body.document.nodes)
+      return { document: this.document }
+    })
+    this.routes.set('PATCH /api/projects/project', (project: { name: string }) => ({ project }))
+    setLayerHost(this.host())
+    onTestFinished(() => setLayerHost(null))
+  }
+
+  get nodes(): LayerNode[] {
+    return this.document.document.nodes
+  }
+
+  node(id: string): LayerNode | undefined {
+    return this.nodes.find((node) => node.id === id)
+  }
+
+  count(route: string): number {
+    return this.requests.filter((request) => request === route).length
+  }
+
+  /** Makes a new revision, as a save from another window or a separation does. */
+  write(nodes: LayerNode[], changes: Partial<LayerDocument> = {}): void {
+    const revision = this.document.revision + 1
+    this.document = {
+      ...this.document,
+      ...changes,
+      revision,
+      document: { ...this.document.document, revision, nodes },
+    }
+  }
+
+  failNext(route: string): void {
+    this.intercept(route, () => {
+      throw new Error(NETWORK_FAILURE)
+    })
+  }
+
+  /** The next request is carried out, but its response is lost. */
+  dropNext(route: string): void {
+    this.intercept(route, (handle) => {
+      handle()
+      throw new Error(NETWORK_FAILURE)
+    })
+  }
+
+  /** The next request is carried out, but its response waits for the returned function. */
+  holdNext(route: string): () => void {
+    let release = () => {}
+    const released = new Promise<void>((resolve) => {
+      release = resolve
+    })
+    this.intercept(route, async (handle) => {
+      const response = handle()
+      await released
+      return response
+    })
+    return release
+  }
+
+  private intercept(route: string, interceptor: Interceptor): void {
+    this.interceptors.set(route, [...(this.interceptors.get(route) ?? []), interceptor])
+  }
+
+  private async request(
+    path: string,
+    { method = 'GET', body = null }: LayerRequest,
+  ): Promise<unknown> {
+    const route = `${method} ${path}`
+    const handler = this.routes.get(route)
+    if (!handler) throw new DesktopApiError('NOT_FOUND', `No route ${route}`, 404)
+    this.requests.push(route)
+    const handle = () => structuredClone(handler(JSON.parse(JSON.stringify(body)) as never))
+    const interceptor = this.interceptors.get(route)?.shift()
+    return interceptor ? interceptor(handle) : handle()
+  }
+
+  private host(): LayerHost {
+    return {
+      request: (path, request) => this.request(path, request),
+      readAsset: async (url) => {
+        const bytes = this.assets.get(url) ?? new TextEncoder().encode(url)
+        if (bytes instanceof Error) throw bytes
+        return bytes
+      },
+      uploadImage: async (file) => {
+        this.assets.set(assetContentUrl(file.name), new Uint8Array(await file.arrayBuffer()))
+        return { asset: { id: file.name } as ProjectAsset }
+      },
+      resolveAssetUrl: (url) => url,
+      download: async (url, fileName) => this.requests.push(`DOWNLOAD ${url} ${fileName}`),
+      prepareLocalSource: () => Promise.reject(new Error('The editor never prepares a source.')),
+    }
+  }
+}
