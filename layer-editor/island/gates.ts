@@ -1,0 +1,99 @@
+import type { NodeId } from '../../engine/document/records/node-id'
+import type { EditorTool } from '../../engine/document/records/state/editor-state'
+import { hasReconstruction, separationBusy } from '../document/document-status'
+import type { Island } from './island'
+import { selectedNode } from './selection'
+import type { Surface } from './state'
+import { isProtected, selectionHasProtected } from './structure/protected-nodes'
+
+export function isSeparated(island: Island): boolean {
+  return hasReconstruction(island.store.getState().currentDocument)
+}
+
+export function isSeparating(island: Island): boolean {
+  return separationBusy(island.store.getState().currentDocument)
+}
+
+export function inConflict(island: Island): boolean {
+  return island.store.getState().saveState === 'conflict'
+}
+
+/** Layers can't be changed: the edit would be lost, or the layers are not what is shown. */
+export function editingLocked(island: Island): boolean {
+  const state = island.store.getState()
+  return (
+    isBusy(island) ||
+    state.isReloading ||
+    state.revealPhase !== 'idle' ||
+    state.viewMode === 'clean' ||
+    (state.viewMode === 'source' && state.repairMode)
+  )
+}
+
+/** A request that the screen has to wait for is in flight. */
+export function hasBlockingRequest(island: Island): boolean {
+  const state = island.store.getState()
+  return (
+    state.separationRequestPending ||
+    state.applyingSourceBitmap ||
+    state.applyingBackgroundRepair ||
+    state.exportingFormat !== null
+  )
+}
+
+export function isBusy(island: Island): boolean {
+  return isSeparating(island) || inConflict(island) || hasBlockingRequest(island)
+}
+
+export function canEditNode(island: Island, id: NodeId): boolean {
+  return !isProtected(island, id) && !editingLocked(island) && !island.store.getState().repairMode
+}
+
+export function canEditSelection(island: Island): boolean {
+  const node = selectedNode(island)
+  return node !== null && canEditNode(island, node.id)
+}
+
+export function canChooseTool(island: Island, tool: EditorTool): boolean {
+  const { exportingFormat, separationRequestPending, applyingSourceBitmap } =
+    island.store.getState()
+  if (exportingFormat || inConflict(island)) return false
+  return (
+    tool === 'HAND' || !(isSeparating(island) || separationRequestPending || applyingSourceBitmap)
+  )
+}
+
+/** The tool whose button is shown as active. */
+export function highlightedTool(island: Island): EditorTool | null {
+  const { viewMode, repairMode, activeTool } = island.store.getState()
+  return viewMode === 'clean' || repairMode ? null : activeTool
+}
+
+/** Undo and redo go to the repair canvas, not to the layers. */
+export function usesRepairHistory(island: Island): boolean {
+  const { viewMode, repairMode } = island.store.getState()
+  return viewMode === 'clean' || repairMode
+}
+
+export function canStepHistory(island: Island, step: 'canUndo' | 'canRedo'): boolean {
+  if (!usesRepairHistory(island)) return !editingLocked(island)
+  const state = island.store.getState()
+  return (
+    state.repairHistory[step] &&
+    !(state.applyingBackgroundRepair || state.applyingSourceBitmap || state.exportingFormat)
+  )
+}
+
+/** For the delete button; the Delete key also deletes several layers. */
+export function canDeleteSelection(island: Island): boolean {
+  const { viewMode, pastePending, applyingBackgroundRepair } = island.store.getState()
+  if (viewMode === 'clean') return pastePending && !applyingBackgroundRepair
+  return !editingLocked(island) && selectedNode(island) !== null && !selectionHasProtected(island)
+}
+
+/** The surface whose background image alone is selected. */
+export function selectedImageSurface(island: Island): Surface | null {
+  const { viewMode, repairMode, adapter } = island.store.getState()
+  if (isSeparating(island) || repairMode || viewMode === 'clean') return null
+  return selectedNode(island)?.id === adapter.protectedNodeId ? viewMode : null
+}

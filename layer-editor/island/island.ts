@@ -1,0 +1,85 @@
+import type { StoreApi } from 'zustand/vanilla'
+import type { FontManifest } from '../../contract/font-manifest'
+import type { LayerDocument, LayerNode } from '../../contract/layer-document'
+import type { LayerEditorMountOptions } from '../../contract/layer-editor'
+import type { NodeId } from '../../engine/document/records/node-id'
+import type { BoundsRect, Point } from '../../engine/document/records/point'
+import type { Editor } from '../../engine/editor/create-editor'
+import type { LayerDocumentAdapter } from '../document/adapter'
+import type { LoadFont } from '../fonts/preload-document-fonts'
+import type { IslandState } from './state'
+
+export interface IslandInputs
+  extends Pick<
+    LayerEditorMountOptions,
+    'onReady' | 'currentUser' | 'onNavigateWorkspace' | 'onNavigateProject' | 'onNotify'
+  > {
+  initialDocument: LayerDocument
+  initialAdapter: LayerDocumentAdapter
+  fontManifest: FontManifest
+  loadFont: LoadFont
+  editor: Editor
+}
+
+/** In client pixels. */
+export interface StageLayout {
+  stage: BoundsRect
+  toolbarRight: number
+  /** The top-left corner of the current view's canvas host, if its panel is shown. */
+  canvasHost: Point | null
+  pixelRatio: number
+}
+
+/** What only a mounted screen can do. Without one, the island skips these steps. */
+export interface IslandScreen {
+  /** Resolves once the DOM shows the store's current state. */
+  afterUpdate(): Promise<void>
+  nextFrame(): Promise<void>
+  confirm(message: string): Promise<boolean>
+  measureStage(): StageLayout | null
+  focusProjectName(): void
+  /** Covers the live canvas with a snapshot while it is resized for a new zoom. */
+  captureZoomHandoff(): void
+  /** Removes the snapshot once the live canvas has its new size. */
+  releaseZoomHandoff(): void
+  removeZoomHandoff(): void
+}
+
+/** Takes part in the island's life cycle, so that the island need not import it. */
+export interface IslandFeature {
+  /** The screen has mounted. */
+  start?(): void
+  /** The graph is about to be replaced. */
+  beforeRebuild?(): void
+  /** A document is shown and its text fitted, at start-up or by a rebuild, which awaits this. */
+  afterLoad?(): Promise<void>
+  /** The user has changed or reparented a node. */
+  nodeEdited?(id: NodeId): void
+  dispose?(): void
+}
+
+/** One open document. Operations and selectors take it as their first argument. */
+export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 'initialAdapter'>> {
+  readonly store: StoreApi<IslandState>
+  /** Add features before `startIsland`. */
+  readonly features: IslandFeature[]
+  /** Run once by `disposeIsland`. */
+  readonly cleanups: (() => void)[]
+  screen: IslandScreen | null
+  /** The repair canvas of the current view, while one is mounted. */
+  repairCanvas: { undo(): void; redo(): void; deletePaste(): void } | null
+  /** The waiting card of a separation, while it is mounted. */
+  separationMotion: { reveal(): Promise<void> } | null
+
+  /** Asynchronous steps check this after every wait. */
+  disposed: boolean
+  trackingDepth: number
+  runningSave: Promise<boolean> | null
+  /** The nodes sent by the saves that failed since the last success; one may have arrived. */
+  unconfirmedSaves: LayerNode[][]
+  /** A zoom that was requested but is not shown yet. */
+  pendingZoom: number | null
+  zoomSettleTimer: ReturnType<typeof setTimeout> | undefined
+  /** Raising it cancels the style change that is waiting for a font. */
+  styleChangeToken: number
+}

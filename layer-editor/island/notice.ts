@@ -1,0 +1,27 @@
+import { errorMessageText } from '../../renderer/api/client/error-message-text'
+import type { Island } from './island'
+
+export function describeError(error: unknown): string {
+  return errorMessageText(error, '操作失败，请稍后再试。')
+}
+
+/** Sets the alert line's notice; an empty text clears it. */
+export function showNotice(island: Island, noticeText: string): void {
+  island.store.setState({ noticeText })
+}
+
+export function showError(island: Island, error: unknown): void {
+  showNotice(island, describeError(error))
+}
+
+export function alertText(island: Island): string {
+  const { saveErrorText, noticeText } = island.store.getState()
+  return saveErrorText || noticeText
+}
+
+/** True, with a notice, while a bitmap edit must be applied or reset before `action`. */
+export function isBlockedByBitmapEdit(island: Island, action: string): boolean {
+  const { hasUnappliedBitmapEdit } = island.store.getState()
+  if (hasUnappliedBitmapEdit) showNotice(island, `请先应用或重置当前位图编辑，再${action}。`)
+  return hasUnappliedBitmapEdit
+}

@@ -1,0 +1,31 @@
+import type { NodeId } from '../../../engine/document/records/node-id'
+import type { Island } from '../island'
+import { type Surface, surfaceOf } from '../state'
+import { surfaceGroups } from '../structure/view-content'
+
+/** Raises the revision of the previews that show a node, or of both without one. */
+export function invalidatePreviews(island: Island, nodeId?: NodeId): void {
+  const { previewRevisions, viewMode } = island.store.getState()
+  const onlySurface = nodeId === undefined ? undefined : surfaceShowing(island, nodeId)
+  const next = (surface: Surface) => {
+    const isAffected = !onlySurface || surface === onlySurface || surface === surfaceOf(viewMode)
+    return previewRevisions[surface] + Number(isAffected)
+  }
+  island.store.setState({
+    previewRevisions: { source: next('source'), reconstructed: next('reconstructed') },
+  })
+}
+
+/** Undefined when both surfaces show the node, or when that is not known. */
+function surfaceShowing(island: Island, nodeId: NodeId): Surface | undefined {
+  const groups = surfaceGroups(island)
+  const { metadataByNodeId } = island.store.getState().adapter
+  let id: NodeId | null | undefined = nodeId
+  while (id && !groups.has(id)) {
+    // Of a deleted node only the record is left, and its parent may be outdated.
+    id =
+      island.editor.graph.getNode(id)?.parentId ??
+      (id === nodeId ? metadataByNodeId.get(id)?.parent_id : null)
+  }
+  return id ? groups.get(id) : undefined
+}

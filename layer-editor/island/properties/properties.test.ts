@@ -1,0 +1,161 @@
+import { describe, expect, test, vi } from 'vitest'
+import type { LoadFont } from '../../fonts/preload-document-fonts'
+import {
+  layerDocument,
+  layerFont,
+  layerNode,
+  manifestFont,
+  textLayer,
+} from '../../testing/layer-documents'
+import { openIsland } from '../../testing/open-island'
+import { ensureSaved } from '../sync/ensure-saved'
+import { toggleDecoration } from '../text/apply-text-style'
+import { selectFontFamily, toggleBold, toggleItalic } from '../text/change-font'
+import { fontPickerOptions } from '../text/font-lists'
+import { undoInIsland } from '../tools/undo-redo'
+import { fillControl, setFillColor } from './fill-color'
+import { setLineHeight } from './paragraph-style'
+import { setGeometry } from './set-geometry'
+import { setText } from './set-text'
+import { setShadowEnabled, setShadowOffset } from './text-shadow'
+import { setStrokeColor, setStrokeEnabled } from './text-stroke'
+
+const fontManifest = {
+  version: '1',
+  fonts: [
+    manifestFont('Noto Sans SC', [400, 700]),
+    manifestFont('Serif', [300], [300]),
+    manifestFont('Slow', [400]),
+  ],
+}
+
+async function open(options: Parameters<typeof openIsland>[1] = {}) {
+  const nodes = [
+    textLayer('text', 'abcd', { font: layerFont(20, 500) }),
+    layerNode('box', 'rectangle'),
+    layerNode('photo', 'image', { asset_id: 'photo' }),
+  ]
+  const opened = await openIsland(layerDocument({ nodes }), { fontManifest, ...options })
+  opened.editor.select(['text'])
+  return opened
+}
+
+test('a number goes to the layer it was typed for, within its limits', async () => {
+  const { island, editor, node } = await open()
+  setGeometry(island, 'x', Number.NaN, { nodeId: 'box' })
+  setGeometry(island, 'width', -5, { nodeId: 'box' })
+  setGeometry(island, 'opacity', 40)
+  setGeometry(island, 'opacity', 150, { nodeId: 'box' })
+  expect(node('box')).toMatchObject({ x: 0, width: 1, opacity: 1 })
+  expect(node('text')).toMatchObject({ x: 10, opacity: 0.4 })
+  expect(editor.undo.undoLabel).toBe('修改不透明度')
+})
+
+test('a drag in the color picker is one undo step; an image has no fill color', async () => {
+  const { island, editor } = await open()
+  editor.select(['box'])
+  for (const opacity of [0.9, 0.5])
+    setFillColor(island, { color: '#FF0000', opacity }, { coalesceKey: 'drag' })
+  expect(fillControl(island)).toEqual({ color: '#FF0000', opacity: 0.5, mixedColors: null })
+  undoInIsland(island)
+  expect([fillControl(island)?.color, editor.undo.canUndo]).toEqual(['#000000', false])
+
+  editor.select(['photo'])
+  setFillColor(island, { color: '#FF0000', opacity: 1 })
+  expect([fillControl(island), editor.undo.canUndo]).toEqual([null, false])
+})
+
+test('styles apply to the characters selected on the canvas and follow them through the text area', async () => {
+  const { island, editor, service, node } = await open({ renderer: true })
+  editor.startTextEditing('text')
+  editor.textEditor!.moveToLineEnd(false)
+  editor.textEditor!.moveLeft(true)
+  setFillColor(island, { color: '#FF0000', opacity: 0.5 })
+  toggleDecoration(island, 'UNDERLINE')
+  setText(island, '++abcd')
+  setLineHeight(island, 0.2)
+
+  expect(editor.state.editingTextId).toBeNull()
+  expect(node('text').lineHeight).toBe(10)
+  expect(fillControl(island)?.mixedColors).toEqual([
+    { color: '#112233', opacity: 1 },
+    { color: '#FF0000', opacity: 0.5 },
+  ])
+  await ensureSaved(island)
+  expect(service.node('text')?.style_runs).toEqual([
+    { start: 5, end: 6, fill: '#FF000080', text_decoration: 'underline' },
+  ])
+})
+
+test('stroke and shadow keep their values while switched off', async () => {
+  const { island, service } = await open()
+  const toggleBoth = async (enabled: boolean) => {
+    setStrokeEnabled(island, enabled)
+    setShadowEnabled(island, enabled)
+    await ensureSaved(island)
+    return service.node('text')
+  }
+  await toggleBoth(true)
+  setStrokeColor(island, { color: '#00FF00', opacity: 0.5 })
+  setShadowOffset(island, 'y', -7)
+  expect(await toggleBoth(false)).toMatchObject({ stroke: null, shadow: null })
+  expect(await toggleBoth(true)).toMatchObject({
+    stroke: { color: '#00FF00', opacity: 0.5, width: 1 },
+    shadow: { color: '#00000040', blur: 4, offset_x: 2, offset_y: -7 },
+  })
+})
+
+describe('font changes', () => {
+  const bytes = new Uint8Array(1)
+
+  test('use the faces that the family has', async () => {
+    const loadFont = vi.fn<LoadFont>(async () => bytes)
+    const { island, node } = await open({ loadFont })
+    await toggleItalic(island)
+    await toggleBold(island)
+    await toggleBold(island)
+    await selectFontFamily(island, 'Serif')
+    await toggleBold(island)
+    await toggleItalic(island)
+    expect(loadFont.mock.calls.map(([, style]) => style)).toEqual([
+      'Bold',
+      'Regular',
+      'Light',
+      'Light Italic',
+    ])
+    expect(node('text')).toMatchObject({ fontFamily: 'Serif', fontWeight: 300, italic: true })
+  })
+
+  test.each(['a later choice', 'another selection'])(
+    'are dropped when %s overtakes them',
+    async (event) => {
+      let finishLoad = (_bytes: Uint8Array) => {}
+      const slowLoad = new Promise<Uint8Array>((resolve) => {
+        finishLoad = resolve
+      })
+      const loadFont = vi.fn<LoadFont>(async (family) => (family === 'Slow' ? slowLoad : null))
+      const { island, editor } = await open({ loadFont })
+      const slowChoice = selectFontFamily(island, 'Slow')
+      await vi.waitUntil(() => loadFont.mock.calls.length > 0)
+      if (event === 'a later choice') await selectFontFamily(island, 'Serif')
+      else editor.select(['box'])
+      finishLoad(bytes)
+      await slowChoice
+      expect(editor.undo.canUndo).toBe(false)
+    },
+  )
+
+  test('leave the text alone when the face fails to load', async () => {
+    const { island, state } = await open({ loadFont: async () => null })
+    await selectFontFamily(island, 'Serif')
+    expect(state()).toMatchObject({
+      saveState: 'saved',
+      noticeText: '字体“Serif”加载失败，请检查网络后重试。',
+    })
+  })
+
+  test("the picker also offers the text's own family when no list has it", async () => {
+    const { island } = await open({ fontManifest: { version: 'fallback', fonts: [] } })
+    expect(fontPickerOptions(island).map(({ label }) => label)).toEqual(['Noto Sans SC'])
+  })
+})

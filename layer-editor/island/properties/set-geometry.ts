@@ -1,0 +1,43 @@
+import { clamp } from '../../../engine/document/records/clamp'
+import type { SceneNode } from '../../../engine/document/records/scene-node'
+import type { Island } from '../island'
+import { type EditOptions, editableLayer, editLayer, finiteOrZero } from './edit-layer'
+
+const UNDO_LABELS = {
+  x: '修改 X',
+  y: '修改 Y',
+  width: '修改宽度',
+  height: '修改高度',
+  rotation: '修改旋转',
+  opacity: '修改不透明度',
+}
+
+export type GeometryField = keyof typeof UNDO_LABELS
+
+/** The number that the field shows; opacity is in percent. */
+export function geometryValue(node: SceneNode, field: GeometryField): number {
+  return Math.round(field === 'opacity' ? node.opacity * 100 : node[field])
+}
+
+/** Takes the number that was typed into the field. */
+export function setGeometry(
+  island: Island,
+  field: GeometryField,
+  value: number,
+  options?: EditOptions,
+): void {
+  const node = editableLayer(island, options)
+  if (!node) return
+  editLayer(
+    island,
+    node,
+    { [field]: toNodeValue(field, finiteOrZero(value)) },
+    UNDO_LABELS[field],
+    options,
+  )
+}
+
+function toNodeValue(field: GeometryField, value: number): number {
+  if (field === 'opacity') return clamp(value / 100, 0, 1)
+  return field === 'width' || field === 'height' ? Math.max(1, value) : value
+}

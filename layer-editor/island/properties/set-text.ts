@@ -1,0 +1,17 @@
+import { shiftStyleRuns } from '../../text-style/shift-style-runs'
+import type { Island } from '../island'
+import { finishTextEdit } from '../selection'
+import { editableText, editLayer } from './edit-layer'
+
+/** Replaces the selected layer's whole text; styles stay on the characters that remain. */
+export function setText(island: Island, text: string): void {
+  const node = editableText(island)
+  if (!node) return
+  finishTextEdit(island)
+  editLayer(
+    island,
+    node,
+    { text, styleRuns: shiftStyleRuns(node.styleRuns, node.text, text) },
+    '修改文字',
+  )
+}

@@ -1,0 +1,196 @@
+import type { LayerFont } from '../../contract/font-manifest'
+import type { LayerDocument, LayerDocumentBody } from '../../contract/layer-document'
+import type { NodeId } from '../../engine/document/records/node-id'
+import type { BoundsRect, Point } from '../../engine/document/records/point'
+import type { EditorState, EditorTool } from '../../engine/document/records/state/editor-state'
+import type { LayerDocumentAdapter } from '../document/adapter'
+import { hasReconstruction } from '../document/document-status'
+import { readPanelVisible } from './workspace/panel-storage'
+
+export type SaveState = 'saved' | 'dirty' | 'saving' | 'conflict' | 'error'
+/** "clean" is the clean background alone, for painting. */
+export type ViewMode = 'source' | 'reconstructed' | 'clean'
+/** One of the two panels of the comparison workspace. */
+export type Surface = 'source' | 'reconstructed'
+export type RevealPhase = 'idle' | 'preparing' | 'revealing'
+
+/** What a document from the service replaces. */
+interface LoadedState {
+  currentDocument: LayerDocument
+  adapter: LayerDocumentAdapter
+  /** The last body received. */
+  savedBody: LayerDocumentBody
+  /** The user's choices; the graph's own flags also reflect what the current view hides. */
+  rememberedVisibility: ReadonlyMap<NodeId, boolean>
+  viewMode: ViewMode
+  saveState: SaveState
+  saveErrorText: string
+  /** User edits since the last load. */
+  editCounter: number
+}
+
+/** The part of the zoomed image that the live canvas covers, in CSS pixels. */
+export interface ViewportCrop extends BoundsRect {
+  cropped: boolean
+}
+
+interface WorkspaceState {
+  workspaceZoom: number
+  /** The workspace zoom for which the live canvas was last sized. */
+  committedZoom: number
+  /** A zoom is shown by CSS scaling and has not settled. */
+  zoomPreviewing: boolean
+  viewportCrop: ViewportCrop
+  /** From the stage's center, in CSS pixels. */
+  workspaceOffset: Point
+  /** The running pan, in client pixels. */
+  workspacePan: { pointerId: number; start: Point; startOffset: Point } | null
+  spaceHand: boolean
+  sourcePanelVisible: boolean
+  resultPanelVisible: boolean
+  /** Each rises when what its view shows has changed. */
+  previewRevisions: Record<Surface, number>
+  stageResizeCount: number
+  canvasMaximized: boolean
+  layersCollapsed: boolean
+  propertiesCollapsed: boolean
+}
+
+interface LayerListState {
+  layerSearchText: string
+  reviewOnly: boolean
+  reviewBoxesVisible: boolean
+  selectedCanvasRow: Surface | null
+}
+
+interface FontState {
+  fontSearchText: string
+  localFontsEnabled: boolean
+  localFontEntries: LayerFont[]
+  resolvingLocalFamily: string
+}
+
+interface RepairState {
+  /** A repair canvas takes the pointer input. */
+  repairMode: boolean
+  hasUnappliedBitmapEdit: boolean
+  repairHistory: { canUndo: boolean; canRedo: boolean }
+  pastePending: boolean
+  applyingSourceBitmap: boolean
+  applyingBackgroundRepair: boolean
+  pinnedSourceUrl: string
+  overlayRaster: string
+  regionSelectionMode: boolean
+  regionSelection: { surface: 'source' | 'clean'; rect: BoundsRect } | null
+}
+
+export interface IslandState
+  extends LoadedState,
+    WorkspaceState,
+    LayerListState,
+    FontState,
+    RepairState {
+  /** Rises on graph, selection and viewport events, so that selectors that read the editor rerun. */
+  viewTick: number
+  noticeText: string
+  isReloading: boolean
+  activeTool: EditorTool
+  uploading: boolean
+  /** The text of the name field while the project is being renamed. */
+  projectNameDraft: string | null
+  renamePending: boolean
+  /** The surface that the open export menu exports; null while it is closed. */
+  exportMenuSurface: Surface | null
+  exportingFormat: 'png' | 'jpg' | 'psd' | null
+  separationRequestPending: boolean
+  revealPhase: RevealPhase
+}
+
+export const REPAIR_MODE_OFF = {
+  repairMode: false,
+  pinnedSourceUrl: '',
+  overlayRaster: '',
+} satisfies Partial<IslandState>
+
+export const REGION_SELECTION_OFF = {
+  regionSelectionMode: false,
+  regionSelection: null,
+} satisfies Partial<IslandState>
+
+export function loadedState(
+  document: LayerDocument,
+  adapter: LayerDocumentAdapter,
+  preferredView: ViewMode = 'reconstructed',
+): LoadedState {
+  return {
+    currentDocument: structuredClone(document),
+    adapter,
+    savedBody: structuredClone(document.document),
+    rememberedVisibility: new Map(
+      document.document.nodes.map(({ id, visible }) => [id, visible !== false]),
+    ),
+    viewMode: hasReconstruction(document) ? preferredView : 'source',
+    saveState: 'saved',
+    saveErrorText: '',
+    editCounter: 0,
+  }
+}
+
+export function initialState(
+  document: LayerDocument,
+  adapter: LayerDocumentAdapter,
+  { activeTool, zoom }: EditorState,
+): IslandState {
+  return {
+    ...loadedState(document, adapter),
+    viewTick: 0,
+    noticeText: '',
+    isReloading: false,
+    activeTool,
+    uploading: false,
+    projectNameDraft: null,
+    renamePending: false,
+    exportMenuSurface: null,
+    exportingFormat: null,
+    separationRequestPending: false,
+    revealPhase: 'idle',
+
+    workspaceZoom: zoom,
+    committedZoom: zoom,
+    zoomPreviewing: false,
+    viewportCrop: { x: 0, y: 0, width: 0, height: 0, cropped: false },
+    workspaceOffset: { x: 0, y: 0 },
+    workspacePan: null,
+    spaceHand: false,
+    sourcePanelVisible: readPanelVisible(document.id, 'source'),
+    resultPanelVisible: readPanelVisible(document.id, 'result'),
+    previewRevisions: { source: 0, reconstructed: 0 },
+    stageResizeCount: 0,
+    canvasMaximized: false,
+    layersCollapsed: false,
+    propertiesCollapsed: false,
+
+    layerSearchText: '',
+    reviewOnly: false,
+    reviewBoxesVisible: true,
+    selectedCanvasRow: null,
+
+    fontSearchText: '',
+    localFontsEnabled: false,
+    localFontEntries: [],
+    resolvingLocalFamily: '',
+
+    ...REPAIR_MODE_OFF,
+    ...REGION_SELECTION_OFF,
+    hasUnappliedBitmapEdit: false,
+    repairHistory: { canUndo: false, canRedo: false },
+    pastePending: false,
+    applyingSourceBitmap: false,
+    applyingBackgroundRepair: false,
+  }
+}
+
+/** The panel that shows a view. */
+export function surfaceOf(view: ViewMode): Surface {
+  return view === 'source' ? 'source' : 'reconstructed'
+}

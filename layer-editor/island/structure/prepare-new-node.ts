@@ -1,0 +1,49 @@
+import { clamp } from '../../../engine/document/records/clamp'
+import type { NodeChanges, SceneNode } from '../../../engine/document/records/scene-node'
+import { DEFAULT_LINE_HEIGHT } from '../../document/read-layer-node'
+import { DEFAULT_LAYER_FAMILY } from '../../fonts/default-family'
+import type { Island } from '../island'
+import { withoutTracking } from '../tracking'
+import { newLayerParentId } from './source-edit-group'
+import { rememberVisibility } from './visibility'
+
+export function defaultTextSize(island: Island): number {
+  const { width, height } = island.store.getState().currentDocument.canvas
+  return clamp(Math.round(Math.min(width / 32, height / 8)), 18, 512)
+}
+
+export function newTextFont(island: Island): NodeChanges {
+  const fontSize = defaultTextSize(island)
+  return { fontFamily: DEFAULT_LAYER_FAMILY, fontSize, lineHeight: DEFAULT_LINE_HEIGHT * fontSize }
+}
+
+/** Fits a node that was drawn, duplicated or brought back by undo into the document. */
+export function prepareNewNode(island: Island, node: SceneNode): void {
+  const { graph, state } = island.editor
+  const { adapter, rememberedVisibility } = island.store.getState()
+  const isStray =
+    island.trackingDepth === 0 &&
+    node.id !== adapter.frameId &&
+    node.parentId === state.currentPageId
+  const chosenVisibility = rememberedVisibility.get(node.id)
+
+  withoutTracking(island, () => {
+    if (chosenVisibility !== undefined) {
+      // Undo restores the flag that the node had when it went, which a view may have cleared.
+      graph.updateNode(node.id, { visible: chosenVisibility })
+    } else if (node.type === 'TEXT') {
+      prepareNewText(island, node)
+    }
+    if (isStray) graph.reparentNode(node.id, newLayerParentId(island))
+  })
+  rememberVisibility(island, node.id)
+}
+
+function prepareNewText(island: Island, node: SceneNode): void {
+  const { graph, state } = island.editor
+  if (node.text === '' && state.activeTool === 'TEXT')
+    graph.updateNode(node.id, newTextFont(island))
+  // A duplicate of recognized text is saved as plain text: show it as it will come back.
+  if (node.leadingTrim !== 'NONE')
+    graph.updateNode(node.id, { leadingTrim: 'NONE', textAutoResize: 'HEIGHT' })
+}

@@ -1,0 +1,81 @@
+import type { NodeId } from '../../engine/document/records/node-id'
+import type { NodeChanges, SceneNode } from '../../engine/document/records/scene-node'
+import { editingLocked } from './gates'
+import type { Island } from './island'
+import { hasReviewLayers } from './layer-list/review'
+import { showNotice } from './notice'
+import { finishTextEdit } from './selection'
+import { enforceProtectedNode } from './structure/enforce-protected-node'
+import { prepareNewNode } from './structure/prepare-new-node'
+import { isProtected } from './structure/protected-nodes'
+import { restoreStructure } from './structure/restore-structure'
+import { rememberVisibility } from './structure/visibility'
+import { bumpViewTick, markDocumentDirty } from './tracking'
+
+/** Turns the editor's events into island state. Returns the unsubscribe functions. */
+export function subscribeToEditor(island: Island): (() => void)[] {
+  const { editor, store } = island
+  return [
+    editor.onEditorEvent('node:created', (node) => onNodeCreated(island, node)),
+    editor.onEditorEvent('node:updated', (id, changes) => onNodeUpdated(island, id, changes)),
+    editor.onEditorEvent('node:deleted', (id) => onNodeDeleted(island, id)),
+    editor.onEditorEvent('node:reparented', (id) => onNodeReparented(island, id)),
+    editor.onEditorEvent('node:reordered', (id) => onTreeChanged(island, id, id)),
+    editor.onEditorEvent('selection:changed', () => {
+      store.setState({ exportMenuSurface: null, selectedCanvasRow: null, fontSearchText: '' })
+      bumpViewTick(island)
+    }),
+    // Every node event is followed by this one.
+    editor.onEditorEvent('render:requested', () => bumpViewTick(island)),
+    editor.onEditorEvent('viewport:changed', () => bumpViewTick(island)),
+    // Selecting characters only repaints, but the style controls show that range.
+    editor.onEditorEvent('repaint:requested', () => {
+      if (editor.state.editingTextId) bumpViewTick(island)
+    }),
+    editor.onEditorEvent('tool:changed', (activeTool) => store.setState({ activeTool })),
+    finishTextEditOnLock(island),
+    store.subscribe(({ reviewOnly }) => {
+      if (reviewOnly && !hasReviewLayers(island)) store.setState({ reviewOnly: false })
+    }),
+  ]
+}
+
+function onNodeCreated(island: Island, node: SceneNode): void {
+  prepareNewNode(island, node)
+  markDocumentDirty(island, node.id)
+}
+
+function onNodeUpdated(island: Island, id: NodeId, changes: NodeChanges): void {
+  if (island.trackingDepth > 0) return
+  for (const feature of island.features) feature.nodeEdited?.(id)
+  const protection = enforceProtectedNode(island, id)
+  // Any other update may find the node hidden by the current view.
+  if ('visible' in changes) rememberVisibility(island, id)
+  if (protection !== 'immutable') markDocumentDirty(island, id)
+}
+
+function onNodeDeleted(island: Island, id: NodeId): void {
+  if (isProtected(island, id)) showNotice(island, '固定画布结构不能删除，正在恢复文档。')
+  onTreeChanged(island, id, id)
+}
+
+function onNodeReparented(island: Island, id: NodeId): void {
+  if (island.trackingDepth === 0) for (const feature of island.features) feature.nodeEdited?.(id)
+  // The node may have left one view for the other.
+  onTreeChanged(island, id, undefined)
+}
+
+function onTreeChanged(island: Island, id: NodeId, changedNodeId: NodeId | undefined): void {
+  if (isProtected(island, id)) void restoreStructure(island)
+  else markDocumentDirty(island, changedNodeId)
+}
+
+/** The hidden text area would go on taking keys while the canvas is disabled. */
+function finishTextEditOnLock(island: Island): () => void {
+  let wasLocked = editingLocked(island)
+  return island.store.subscribe(() => {
+    if (editingLocked(island) === wasLocked) return
+    wasLocked = !wasLocked
+    if (wasLocked) finishTextEdit(island)
+  })
+}

@@ -1,0 +1,70 @@
+import type { LayerDocument } from '../../../contract/layer-document'
+import type { LayerDocumentAdapter } from '../../document/adapter'
+import { buildLayerGraph } from '../../document/build-layer-graph'
+import type { Island } from '../island'
+import { invalidatePreviews } from '../preview/invalidate-previews'
+import { finishTextEdit, selectBackground } from '../selection'
+import { loadedState, REPAIR_MODE_OFF, type ViewMode } from '../state'
+import { applyViewVisibility } from '../structure/apply-view-visibility'
+import { updateProtectedNodeIds } from '../structure/protected-nodes'
+import { runTextFit } from '../text/run-text-fit'
+import { markDocumentDirty, withoutTracking } from '../tracking'
+import { fitWorkspace } from '../workspace/fit-workspace'
+
+/**
+ * Rebuilds the graph from a document, discarding unsaved edits and the undo history.
+ * When the document can't be read it rejects, and the old graph stays.
+ */
+export async function applyServerDocument(
+  island: Island,
+  document: LayerDocument,
+  preferredView?: ViewMode,
+): Promise<void> {
+  if (island.disposed) return
+  for (const feature of island.features) feature.beforeRebuild?.()
+  finishTextEdit(island)
+  island.store.setState({ isReloading: true })
+  const fitted = await rebuild(island, document, preferredView).finally(() => {
+    island.store.setState({ isReloading: false })
+  })
+  if (island.disposed) return
+  if (fitted) markDocumentDirty(island)
+  await Promise.all(island.features.map((feature) => feature.afterLoad?.()))
+}
+
+/** Resolves with whether recognized text was fitted. */
+async function rebuild(
+  island: Island,
+  received: LayerDocument,
+  preferredView?: ViewMode,
+): Promise<boolean> {
+  await island.runningSave
+  // That save may have overtaken the document.
+  const { currentDocument } = island.store.getState()
+  const document = currentDocument.revision > received.revision ? currentDocument : received
+  const adapter = await buildLayerGraph(document)
+  if (island.disposed) return false
+
+  replaceDocument(island, document, adapter, preferredView)
+  applyViewVisibility(island)
+  if (!preferredView) selectBackground(island)
+  await fitWorkspace(island)
+  return runTextFit(island)
+}
+
+function replaceDocument(
+  island: Island,
+  document: LayerDocument,
+  adapter: LayerDocumentAdapter,
+  preferredView?: ViewMode,
+): void {
+  const { editor, store } = island
+  editor.flushNudge()
+  editor.undo.clear()
+  editor.state.enteredContainerId = null
+  withoutTracking(island, () => editor.replaceGraph(adapter.graph))
+  island.unconfirmedSaves = []
+  store.setState({ ...loadedState(document, adapter, preferredView), ...REPAIR_MODE_OFF })
+  updateProtectedNodeIds(island)
+  invalidatePreviews(island)
+}

@@ -1,0 +1,48 @@
+import type { LayerDocument } from '../../../contract/layer-document'
+import { getLayerDocument } from '../../../renderer/layer-host/layer-documents'
+import { separationBusy } from '../../document/document-status'
+import type { Island } from '../island'
+import { adoptDocumentRecord } from './adopt-document-record'
+import { applyServerDocument } from './apply-server-document'
+import { ensureSaved } from './ensure-saved'
+
+/** Fetches the document. With `rebuildOnStable`, a new separation result replaces the graph. */
+export async function refreshDocument(
+  island: Island,
+  rebuildOnStable = false,
+): Promise<LayerDocument> {
+  const before = island.store.getState().currentDocument
+  const { document } = await getLayerDocument(before.id)
+  if (island.disposed) return document
+  const resultId = document.stable_separation_id
+  if (rebuildOnStable && resultId && resultId !== before.stable_separation_id) {
+    await showSeparationResult(
+      island,
+      document,
+      separationBusy(before) && island.separationMotion !== null,
+    )
+  } else {
+    adoptDocumentRecord(island, document)
+  }
+  return document
+}
+
+async function showSeparationResult(
+  island: Island,
+  document: LayerDocument,
+  playsReveal: boolean,
+): Promise<void> {
+  const { store } = island
+  if (playsReveal) store.setState({ revealPhase: 'preparing' })
+  try {
+    await applyServerDocument(island, document)
+    const isShown =
+      store.getState().currentDocument.stable_separation_id === document.stable_separation_id
+    if (island.disposed || !isShown) return
+    await ensureSaved(island)
+    await island.screen?.afterUpdate()
+    if (playsReveal && !island.disposed) await island.separationMotion?.reveal()
+  } finally {
+    store.setState({ revealPhase: 'idle' })
+  }
+}

@@ -1,0 +1,48 @@
+import { renameProject } from '../../../renderer/layer-host/layer-documents'
+import type { Island } from '../island'
+import { describeError } from '../notice'
+
+export async function startProjectRename(island: Island): Promise<void> {
+  const { currentDocument, renamePending } = island.store.getState()
+  if (renamePending || !currentDocument.project_id || currentDocument.project_kind !== 'layer_edit')
+    return
+  island.store.setState({ projectNameDraft: currentDocument.project_name })
+  await focusNameField(island)
+}
+
+export function cancelProjectRename(island: Island): void {
+  island.store.setState({ projectNameDraft: null })
+}
+
+/** Sends `projectNameDraft`; on a failure the field stays open. Never rejects. */
+export async function commitProjectRename(island: Island): Promise<void> {
+  const { store } = island
+  const { projectNameDraft, renamePending, currentDocument } = store.getState()
+  if (projectNameDraft === null || renamePending || !currentDocument.project_id) return
+  const name = projectNameDraft.trim()
+  if (!name) return rejectName(island, '项目名称不能为空。')
+  if (name === currentDocument.project_name) return cancelProjectRename(island)
+
+  store.setState({ renamePending: true, noticeText: '' })
+  try {
+    const { project } = await renameProject(currentDocument.project_id, name)
+    store.setState((state) => ({
+      currentDocument: { ...state.currentDocument, project_name: project.name },
+      projectNameDraft: null,
+      renamePending: false,
+    }))
+    island.onNotify('项目名称已更新。', 'success')
+  } catch (error) {
+    await rejectName(island, describeError(error))
+  }
+}
+
+function rejectName(island: Island, noticeText: string): Promise<void> {
+  island.store.setState({ noticeText, renamePending: false })
+  return focusNameField(island)
+}
+
+async function focusNameField(island: Island): Promise<void> {
+  await island.screen?.afterUpdate()
+  island.screen?.focusProjectName()
+}

@@ -1,0 +1,123 @@
+import type { LayerDocument, LayerDocumentBody, LayerNode } from '../../../contract/layer-document'
+import { valuesEqual } from '../../../engine/document/records/plain-data'
+import { getLayerDocument, saveLayerDocument } from '../../../renderer/layer-host/layer-documents'
+import { type LayerDocumentAdapter, toMetadata } from '../../document/adapter'
+import { isSeparating } from '../gates'
+import type { Island } from '../island'
+import { describeError } from '../notice'
+import { buildSaveBody } from './build-save-body'
+import { isConflictError, sameNodes } from './conflict'
+
+export type BuildBody = (island: Island) => LayerDocumentBody
+
+const CONFLICT_MESSAGE = '文档已在其他窗口更新。当前窗口已停止自动保存，请刷新后继续。'
+/** The metadata that the island itself changes. */
+const LOCAL_FIELDS = ['color_check', 'needs_review', 'text_fit'] as const
+
+/** For the save button. */
+export function canSaveNow(island: Island): boolean {
+  const { saveState, isReloading } = island.store.getState()
+  return (saveState === 'dirty' || saveState === 'error') && !isSeparating(island) && !isReloading
+}
+
+/**
+ * Saves unsaved edits, or joins the running save. Resolves with whether that succeeded, which
+ * says nothing of edits made meanwhile: see `ensureSaved`. Never rejects.
+ */
+export function saveIfDirty(
+  island: Island,
+  buildBody: BuildBody = buildSaveBody,
+): Promise<boolean> {
+  if (island.runningSave !== null) return island.runningSave
+  if (!canSaveNow(island)) return Promise.resolve(island.store.getState().saveState === 'saved')
+  island.runningSave = save(island, buildBody).finally(() => {
+    island.runningSave = null
+  })
+  return island.runningSave
+}
+
+export function saveNow(island: Island): void {
+  void saveIfDirty(island)
+}
+
+async function save(island: Island, buildBody: BuildBody): Promise<boolean> {
+  const { store } = island
+  const editMark = store.getState().editCounter
+  store.setState({ saveState: 'saving', saveErrorText: '' })
+  try {
+    const body = buildBody(island)
+    const document = await sendBody(island, body)
+    const { adapter, editCounter } = store.getState()
+    mergeMetadata(adapter, body.nodes, document.document.nodes)
+    store.setState({
+      currentDocument: document,
+      savedBody: structuredClone(document.document),
+      saveState: editCounter === editMark ? 'saved' : 'dirty',
+    })
+    return true
+  } catch (error) {
+    store.setState(
+      isConflictError(error)
+        ? { saveState: 'conflict', saveErrorText: CONFLICT_MESSAGE }
+        : { saveState: 'error', saveErrorText: describeError(error) },
+    )
+    return false
+  }
+}
+
+/** A 409 is no conflict if it comes from an earlier save of ours whose response was lost. */
+async function sendBody(island: Island, body: LayerDocumentBody): Promise<LayerDocument> {
+  const { id, revision } = island.store.getState().currentDocument
+  try {
+    return await sendAtRevision(island, revision, body)
+  } catch (error) {
+    if (!isConflictError(error) || island.unconfirmedSaves.length === 0) throw error
+    const { document } = await getLayerDocument(id)
+    if (!island.unconfirmedSaves.some((nodes) => sameNodes(nodes, document.document.nodes)))
+      throw error
+    return sendAtRevision(island, document.revision, {
+      ...body,
+      revision: document.document.revision,
+    })
+  }
+}
+
+async function sendAtRevision(
+  island: Island,
+  revision: number,
+  body: LayerDocumentBody,
+): Promise<LayerDocument> {
+  try {
+    const { document } = await saveLayerDocument(
+      island.store.getState().currentDocument.id,
+      revision,
+      body,
+    )
+    island.unconfirmedSaves = []
+    return document
+  } catch (error) {
+    const isRecorded = island.unconfirmedSaves.some((nodes) => sameNodes(nodes, body.nodes))
+    if (!isConflictError(error) && !isRecorded) island.unconfirmedSaves.push(body.nodes)
+    throw error
+  }
+}
+
+/** Takes the service's records, but keeps what changed locally while the save was in flight. */
+function mergeMetadata(
+  { metadataByNodeId }: LayerDocumentAdapter,
+  sent: LayerNode[],
+  received: LayerNode[],
+): void {
+  const sentById = new Map(sent.map((node) => [node.id, node]))
+  for (const node of received) {
+    const record = toMetadata(node)
+    const local = metadataByNodeId.get(node.id)
+    const sentNode = sentById.get(node.id)
+    for (const field of LOCAL_FIELDS) {
+      if (local && sentNode && !valuesEqual(local[field], sentNode[field])) {
+        Object.assign(record, { [field]: local[field] })
+      }
+    }
+    metadataByNodeId.set(node.id, record)
+  }
+}

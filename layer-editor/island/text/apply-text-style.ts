@@ -1,0 +1,43 @@
+import {
+  buildTextStyleChange,
+  withScaledLineHeights,
+} from '../../text-style/build-text-style-change'
+import { isUniformly, type TextStyle } from '../../text-style/text-style-summary'
+import type { Island } from '../island'
+import { type EditOptions, editableText, editLayer, finiteOrZero } from '../properties/edit-layer'
+import { runTextFit } from './run-text-fit'
+import { textSelectionInfo } from './text-selection-info'
+
+const METRIC_FIELDS = ['fontFamily', 'fontSize', 'fontWeight', 'italic'] as const
+
+/** Styles the characters selected on the canvas, or else the whole text, as one undo step. */
+export function applyTextStyle(
+  island: Island,
+  change: Partial<TextStyle>,
+  label: string,
+  options?: EditOptions,
+): void {
+  const node = editableText(island, options)
+  const info = textSelectionInfo(island, node)
+  if (!node || !info) return
+  const update = buildTextStyleChange(node, info.range, change, info.wholeText)
+  editLayer(
+    island,
+    node,
+    change.fontSize ? withScaledLineHeights(node, update) : update,
+    label,
+    options,
+  )
+  if (METRIC_FIELDS.some((field) => field in change)) void runTextFit(island, [node.id])
+}
+
+export function setFontSize(island: Island, size: number, options?: EditOptions): void {
+  applyTextStyle(island, { fontSize: Math.max(1, finiteOrZero(size)) }, '修改字号', options)
+}
+
+export function toggleDecoration(island: Island, decoration: 'UNDERLINE' | 'STRIKETHROUGH'): void {
+  const summary = textSelectionInfo(island)?.summary
+  if (!summary) return
+  const textDecoration = isUniformly(summary.textDecoration, decoration) ? 'NONE' : decoration
+  applyTextStyle(island, { textDecoration }, decoration === 'UNDERLINE' ? '下划线' : '删除线')
+}

@@ -1,0 +1,152 @@
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { textNode } from '../../../engine/render/text/testing/text-fixture'
+import { SAVE } from '../../testing/fake-service'
+import { layerDocument, textLayer } from '../../testing/layer-documents'
+import { openIsland } from '../../testing/open-island'
+import { beginTextClick, finishTextClick } from '../canvas/click-to-edit'
+import { caretFromAverageWidths } from '../canvas/estimate-caret-rect'
+import { setGeometry } from '../properties/set-geometry'
+import { selectedNode } from '../selection'
+import type { IslandState } from '../state'
+import { ensureSaved } from '../sync/ensure-saved'
+import { saveIfDirty } from '../sync/save-if-dirty'
+import { switchResultView } from '../workspace/switch-view'
+import { addQuickText } from './add-quick-text'
+import { chooseTool } from './choose-tool'
+import { deleteSelection } from './delete-selection'
+import { undoInIsland } from './undo-redo'
+import { uploadOverlayImage } from './upload-overlay-image'
+
+const withText = () => layerDocument({ nodes: [textLayer('text', '一二三四')] })
+
+test.each<Partial<IslandState>>([
+  { isReloading: true },
+  { exportingFormat: 'psd' },
+  { applyingSourceBitmap: true },
+  { separationRequestPending: true },
+  { revealPhase: 'revealing' },
+  { saveState: 'conflict' },
+  { currentDocument: { ...withText(), status: 'separating' } },
+  { viewMode: 'source', repairMode: true },
+])('nothing edits the layers while editing is locked (%#)', async (lock) => {
+  const { island, editor } = await openIsland(withText())
+  editor.select(['text'])
+  setGeometry(island, 'x', 50)
+  editor.startTextEditing('text')
+  island.store.setState(lock)
+  expect(editor.state.editingTextId).toBeNull()
+
+  const before = structuredClone(editor.graph.nodes)
+  setGeometry(island, 'y', 50)
+  undoInIsland(island)
+  deleteSelection(island)
+  addQuickText(island)
+  expect(editor.graph.nodes).toEqual(before)
+})
+
+test('the clean view sends undo and delete to the repair canvas, and a tool leads out of it', async () => {
+  const { island, editor, state, node } = await openIsland(withText())
+  const repairCanvas = { undo: vi.fn(), redo: vi.fn(), deletePaste: vi.fn() }
+  island.repairCanvas = repairCanvas
+  editor.updateNodeWithUndo('text', { x: 50 })
+  await switchResultView(island, 'clean')
+  island.store.setState({ pastePending: true, hasUnappliedBitmapEdit: true })
+  undoInIsland(island)
+  deleteSelection(island)
+  expect(repairCanvas.undo).toHaveBeenCalledOnce()
+  expect(repairCanvas.deletePaste).toHaveBeenCalledOnce()
+  expect(node('text').x).toBe(50)
+
+  chooseTool(island, 'TEXT')
+  expect(state()).toMatchObject({
+    activeTool: 'HAND',
+    noticeText: '请先应用或重置当前位图编辑，再切换工具。',
+  })
+  island.store.setState({ hasUnappliedBitmapEdit: false })
+  chooseTool(island, 'TEXT')
+  expect(state()).toMatchObject({ activeTool: 'TEXT', viewMode: 'reconstructed' })
+})
+
+test.each([
+  [
+    { width: 1000, height: 1000 },
+    { x: 100, y: 100, width: 350, height: 80, fontSize: 31 },
+  ],
+  [
+    { width: 200, height: 100 },
+    { x: 20, y: 10, width: 160, height: 48, fontSize: 18 },
+  ],
+])('quick text on a canvas of %j', async (canvas, expected) => {
+  const { island } = await openIsland(layerDocument({ canvas }))
+  addQuickText(island)
+  expect(selectedNode(island)).toMatchObject({ ...expected, lineHeight: 1.2 * expected.fontSize })
+})
+
+describe('adding an image', () => {
+  const file = new File(['bytes'], 'photo')
+  function stubDecoder(decode: () => Promise<object>) {
+    vi.stubGlobal('createImageBitmap', decode)
+    onTestFinished(() => void vi.unstubAllGlobals())
+  }
+
+  test('it is scaled to fit, and stays an image through saves, deletion and undo', async () => {
+    stubDecoder(async () => ({ width: 3000, height: 1000, close() {} }))
+    const { island, service } = await openIsland(withText())
+    const release = service.holdNext(SAVE)
+    addQuickText(island)
+    void saveIfDirty(island)
+    await uploadOverlayImage(island, file)
+    const { id } = selectedNode(island)!
+    release()
+    deleteSelection(island)
+    await ensureSaved(island)
+    undoInIsland(island)
+    await ensureSaved(island)
+    expect(service.node(id)).toMatchObject({
+      type: 'image',
+      asset_id: 'photo',
+      image_scale_mode: 'fit',
+      width: 600,
+      height: 200,
+    })
+  })
+
+  test('a file that is no image adds nothing and says so', async () => {
+    stubDecoder(() => Promise.reject(new Error('InvalidStateError')))
+    const { island, state } = await openIsland(withText())
+    await uploadOverlayImage(island, file)
+    expect(state()).toMatchObject({
+      uploading: false,
+      saveState: 'saved',
+      noticeText: '无法读取这张图片，请换一张重试。',
+    })
+  })
+})
+
+test('a click edits a text at that character, if the text was selected and not dragged', async () => {
+  const { island, editor } = await openIsland(withText(), { renderer: true })
+  const { panX, panY, zoom } = editor.state
+  const press = { x: panX + 51 * zoom, y: panY + 30 * zoom }
+  const click = (dragged: number) => {
+    const pending = beginTextClick(island, press)
+    editor.select(['text'])
+    if (pending) finishTextClick(island, pending, { ...press, x: press.x + dragged })
+    return editor.state.editingTextId
+  }
+  expect([click(0), click(5), click(4)]).toEqual([null, null, 'text'])
+  expect(editor.textEditor?.state?.cursor).toBe(2)
+})
+
+test('without glyphs, the caret is estimated from average widths', () => {
+  const node = textNode('', {
+    fontSize: 20,
+    letterSpacing: 1,
+    width: 100,
+    textAlignHorizontal: 'RIGHT',
+  })
+  expect(caretFromAverageWidths(node, { text: 'ab\n汉字a', cursor: 5 })).toEqual({
+    x: expect.closeTo(100 - 12.6),
+    y0: 24,
+    y1: 48,
+  })
+})

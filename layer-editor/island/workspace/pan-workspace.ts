@@ -1,0 +1,66 @@
+import { inConflict, isSeparated, isSeparating } from '../gates'
+import type { Island } from '../island'
+import { finishTextEdit } from '../selection'
+import { cropViewport, panEditorTo } from './crop-viewport'
+
+type PanPointer = Pick<PointerEvent, 'pointerId' | 'clientX' | 'clientY'>
+
+/** A drag on the stage pans, and the canvas does not see it. */
+export function workspaceHand(island: Island): boolean {
+  const { spaceHand, activeTool, revealPhase, repairMode, regionSelectionMode } =
+    island.store.getState()
+  if (isSeparating(island) || inConflict(island) || revealPhase !== 'idle') return false
+  return (
+    spaceHand ||
+    (isSeparated(island) && activeTool === 'HAND' && !repairMode && !regionSelectionMode)
+  )
+}
+
+export function startSpaceHand(island: Island): void {
+  island.store.setState({ spaceHand: true })
+}
+
+export function endSpaceHand(island: Island): void {
+  if (!island.store.getState().spaceHand) return
+  island.store.setState({ spaceHand: false })
+  endWorkspacePan(island)
+}
+
+/** True when the press starts a pan; the caller then captures the pointer. */
+export function beginWorkspacePan(
+  island: Island,
+  { pointerId, clientX, clientY }: PanPointer,
+): boolean {
+  if (!workspaceHand(island)) return false
+  finishTextEdit(island)
+  const { panX, panY } = island.editor.state
+  const startOffset = isSeparated(island)
+    ? island.store.getState().workspaceOffset
+    : { x: panX, y: panY }
+  island.store.setState({
+    workspacePan: { pointerId, start: { x: clientX, y: clientY }, startOffset },
+  })
+  return true
+}
+
+export function moveWorkspacePan(
+  island: Island,
+  { pointerId, clientX, clientY }: PanPointer,
+): void {
+  const pan = island.store.getState().workspacePan
+  if (pan?.pointerId !== pointerId) return
+  const offset = {
+    x: pan.startOffset.x + clientX - pan.start.x,
+    y: pan.startOffset.y + clientY - pan.start.y,
+  }
+  if (isSeparated(island)) island.store.setState({ workspaceOffset: offset })
+  else panEditorTo(island, offset)
+}
+
+/** Ends the pan of that pointer, or of any pointer without one. */
+export function endWorkspacePan(island: Island, pointer?: PanPointer): void {
+  const { workspacePan, viewportCrop } = island.store.getState()
+  if (!workspacePan || (pointer && pointer.pointerId !== workspacePan.pointerId)) return
+  island.store.setState({ workspacePan: null })
+  if (viewportCrop.cropped) cropViewport(island)
+}

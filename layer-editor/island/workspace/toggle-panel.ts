@@ -1,0 +1,46 @@
+import { editingLocked } from '../gates'
+import type { Island } from '../island'
+import { isBlockedByBitmapEdit } from '../notice'
+import { type Surface, surfaceOf } from '../state'
+import { bumpViewTick } from '../tracking'
+import { cropViewport } from './crop-viewport'
+import { storePanelVisible } from './panel-storage'
+import { switchView } from './switch-view'
+
+export function isSurfaceVisible(island: Island, surface: Surface): boolean {
+  const { sourcePanelVisible, resultPanelVisible } = island.store.getState()
+  return surface === 'source' ? sourcePanelVisible : resultPanelVisible
+}
+
+/** Shows or hides a comparison panel; the work moves out of a panel that is hidden. */
+export async function toggleSurfaceVisibility(island: Island, surface: Surface): Promise<void> {
+  if (editingLocked(island) || isBlockedByBitmapEdit(island, '隐藏画布')) return
+  const { store } = island
+  const isSource = surface === 'source'
+  const visible = !isSurfaceVisible(island, surface)
+  store.setState(isSource ? { sourcePanelVisible: visible } : { resultPanelVisible: visible })
+  storePanelVisible(store.getState().currentDocument.id, isSource ? 'source' : 'result', visible)
+
+  if (!visible) {
+    const other = isSource ? 'reconstructed' : 'source'
+    if (surfaceOf(store.getState().viewMode) === surface && isSurfaceVisible(island, other)) {
+      await switchView(island, other)
+    }
+    island.editor.clearSelection()
+  }
+  await island.screen?.afterUpdate()
+  cropViewport(island)
+}
+
+/** Collapses or expands a side panel, or maximizes the stage. */
+export async function toggleLayout(
+  island: Island,
+  flag: 'layersCollapsed' | 'propertiesCollapsed' | 'canvasMaximized',
+): Promise<void> {
+  island.store.setState((state) => ({ [flag]: !state[flag] }))
+  await island.screen?.afterUpdate()
+  await island.screen?.nextFrame()
+  if (island.disposed) return
+  bumpViewTick(island)
+  island.editor.requestRepaint()
+}

@@ -1,0 +1,85 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { layerDocument } from '../../testing/layer-documents'
+import { fakeScreen, openIsland } from '../../testing/open-island'
+import { previewScaleFor, previewTileFor, tileCovers } from '../preview/preview-tile'
+import { beginWorkspacePan, endSpaceHand, moveWorkspacePan, startSpaceHand } from './pan-workspace'
+import { workspaceSize } from './workspace-layout'
+import { displayedZoom, setWorkspaceZoom, stepZoom, wheelZoom } from './zoom'
+
+const stage = { x: 200, y: 50, width: 900, height: 800 }
+/** The toolbar takes 48 pixels more than the workspace's margin. */
+const layout = { stage, toolbarRight: 260, canvasHost: { x: -1000, y: -500 }, pixelRatio: 2 }
+
+async function open(separated = true) {
+  const screen = fakeScreen(layout)
+  const document = layerDocument({ separated, canvas: { width: 6000, height: 4000 } })
+  return { ...(await openIsland(document, { screen })), screen }
+}
+
+test('the comparison is fitted beside the toolbar', async () => {
+  const { island, editor, state } = await open()
+  expect(workspaceSize(island).width).toBeCloseTo(900 - 48)
+  expect(state().workspaceOffset).toEqual({ x: 24, y: 0 })
+  expect(editor.state).toMatchObject({ zoom: state().workspaceZoom, panX: 0, panY: 0 })
+})
+
+test('zoom input compounds and is previewed; the live canvas follows once it has settled', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { island, editor, screen } = await open()
+  await setWorkspaceZoom(island, 1)
+  stepZoom(island, 1)
+  stepZoom(island, 1)
+  wheelZoom(island, { ctrlKey: true, deltaY: -100, deltaMode: 0 })
+  wheelZoom(island, { ctrlKey: false, deltaY: -100, deltaMode: 0 })
+  await vi.advanceTimersByTimeAsync(999)
+  expect([displayedZoom(island), editor.state.zoom]).toEqual([expect.closeTo(1.728), 1])
+  await vi.advanceTimersByTimeAsync(1)
+  expect(editor.state.zoom).toBeCloseTo(1.728)
+  expect(screen.releaseZoomHandoff).toHaveBeenCalledOnce()
+
+  stepZoom(island, 10)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(displayedZoom(island)).toBe(4)
+})
+
+test('the live canvas of a large image covers only the stage and a margin', async () => {
+  const { island, editor, state } = await open()
+  await setWorkspaceZoom(island, 0.25)
+  expect(state().viewportCrop).toEqual({ x: 0, y: 0, width: 1500, height: 1000, cropped: false })
+  await setWorkspaceZoom(island, 1)
+  expect(state().viewportCrop).toEqual({ x: 1136, y: 486, width: 1028, height: 928, cropped: true })
+  expect(editor.state).toMatchObject({ panX: -1136, panY: -486 })
+})
+
+test.each([true, false])('Space pans until it is released, separated: %s', async (separated) => {
+  const { island, editor, state } = await open(separated)
+  const offsetX = () => (separated ? state().workspaceOffset.x : editor.state.panX)
+  const pointer = (clientX: number, pointerId = 1) => ({ pointerId, clientX, clientY: 0 })
+  const start = offsetX()
+  expect(beginWorkspacePan(island, pointer(100))).toBe(false)
+  startSpaceHand(island)
+  beginWorkspacePan(island, pointer(100))
+  moveWorkspacePan(island, pointer(130))
+  moveWorkspacePan(island, pointer(500, 2))
+  endSpaceHand(island)
+  moveWorkspacePan(island, pointer(500))
+  expect(offsetX()).toBeCloseTo(start + 30)
+})
+
+test('preview tiles are reused for small changes and limited in size', () => {
+  expect(previewScaleFor(0.3, 2)).toBeCloseTo(Math.SQRT1_2)
+  const visible = { x: 1000, y: 0, width: 500, height: 400 }
+  expect(previewTileFor(6000, 4000, 0.5, visible)).toEqual({
+    x: 0,
+    y: 0,
+    width: 6000,
+    height: 4000,
+    scale: 0.5,
+  })
+  const tile = previewTileFor(6000, 4000, 2, visible)
+  expect(tile).toEqual({ x: 952, y: 0, width: 596, height: 448, scale: 2 })
+  expect(tileCovers(tile, { ...visible, scale: 1.5 })).toBe(true)
+  expect(tileCovers(tile, { ...visible, x: 1100, scale: 2 })).toBe(false)
+  expect(previewTileFor(4000, 2000, 8, { x: 0, y: 0, width: 4000, height: 2000 }).scale).toBe(1)
+})

@@ -1,0 +1,85 @@
+import { onTestFinished, vi } from 'vitest'
+import type { FontManifest } from '../../contract/font-manifest'
+import type { LayerDocument } from '../../contract/layer-document'
+import type { NodeId } from '../../engine/document/records/node-id'
+import { createEditor, type Editor } from '../../engine/editor/create-editor'
+import { fontManager } from '../../engine/fonts/font-manager'
+import { setTextMeasurer } from '../../engine/layout/text-measurer'
+import { createRasterRenderer } from '../../engine/render/testing/scene-fixture'
+import { buildLayerGraph } from '../document/build-layer-graph'
+import { createIsland } from '../island/create-island'
+import { disposeIsland } from '../island/dispose-island'
+import type { Island, IslandInputs, IslandScreen, StageLayout } from '../island/island'
+import { startIsland } from '../island/start-island'
+import { FakeService } from './fake-service'
+
+interface OpenOptions extends Partial<Pick<IslandInputs, 'fontManifest' | 'loadFont'>> {
+  /** Registers a real renderer, which text fitting and editing on the canvas need. */
+  renderer?: boolean
+  screen?: IslandScreen
+  /** Runs before start-up: add features, or arrange the service. */
+  prepare?(island: Island, service: FakeService): void
+}
+
+const EMPTY_MANIFEST: FontManifest = { version: 'test', fonts: [] }
+
+/** A started island on the real engine and a fake service. It is disposed when the test ends. */
+export async function openIsland(document: LayerDocument, options: OpenOptions = {}) {
+  const service = new FakeService(document)
+  const adapter = await buildLayerGraph(document)
+  const editor = createEditor({ graph: adapter.graph })
+  if (options.renderer) await attachRenderer(editor)
+  const onNotify = vi.fn<IslandInputs['onNotify']>()
+  const island = createIsland({
+    initialDocument: document,
+    initialAdapter: adapter,
+    editor,
+    fontManifest: options.fontManifest ?? EMPTY_MANIFEST,
+    loadFont: options.loadFont ?? ((...face) => fontManager.loadFont(...face)),
+    currentUser: null,
+    onReady: vi.fn(),
+    onNavigateWorkspace: vi.fn(),
+    onNavigateProject: vi.fn(),
+    onNotify,
+  })
+  onTestFinished(() => {
+    // Not awaited: the test may have left a response on hold.
+    void disposeIsland(island)
+  })
+  options.prepare?.(island, service)
+  await startIsland(island, options.screen ?? null)
+  return {
+    island,
+    editor,
+    service,
+    onNotify,
+    state: island.store.getState,
+    /** A node of the current graph. */
+    node: (id: NodeId) => editor.graph.getNode(id)!,
+  }
+}
+
+/** A screen that has always updated and confirms everything. */
+export function fakeScreen(layout: StageLayout | null = null) {
+  return {
+    afterUpdate: async () => {},
+    nextFrame: async () => {},
+    confirm: vi.fn(async (_message: string) => true),
+    measureStage: () => layout,
+    focusProjectName: vi.fn(),
+    captureZoomHandoff: vi.fn(),
+    releaseZoomHandoff: vi.fn(),
+    removeZoomHandoff: vi.fn(),
+  } satisfies IslandScreen
+}
+
+async function attachRenderer(editor: Editor): Promise<void> {
+  const renderer = await createRasterRenderer(1)
+  editor.setGraphicsLibrary(renderer.graphicsLibrary, renderer)
+  onTestFinished(() => {
+    editor.textEditor?.stop()
+    editor.removeCanvasRenderer(renderer)
+    renderer.destroy()
+    setTextMeasurer(null)
+  })
+}
