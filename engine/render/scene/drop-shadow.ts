@@ -12,6 +12,7 @@ import { makeSpreadShapePath, spreadPath } from '../paths/node-shape'
 import { getFillGeometry, getStrokeGeometry } from '../paths/path-cache'
 import { renderText } from '../text/draw-text'
 import { blurSigma, effectLayerBounds } from './effect-geometry'
+import { inkBounds, toRect } from './ink-bounds'
 import { openEffectLayer } from './layers'
 import { applyNodeTransform } from './node-transform'
 import { hasVisible } from './strokes'
@@ -55,7 +56,8 @@ function drawTextShadow(
   node: SceneNode,
   effect: NodeEffect,
 ): void {
-  openEffectLayer(context, canvas, effectLayerBounds(node, effect), {
+  // Not the effect's own bounds: those would cut the shadow of glyphs that overhang the box.
+  openEffectLayer(context, canvas, toRect(inkBounds(node)), {
     blendMode: toLibraryBlendMode(context.graphicsLibrary, effect.blendMode),
     imageFilter: getCachedDropShadow(context.filters, 0, 0, blurSigma(effect), effect.color),
   })
