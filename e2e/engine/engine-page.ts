@@ -1,8 +1,12 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { BrowserContextOptions, Page } from 'playwright-core'
+import { type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { PNG } from 'pngjs'
+import { build, type InlineConfig, preview } from 'vite'
+import { findBrowser } from '../../app/src/runtime/browser/find-browser.mjs'
 import { builtInFonts } from '../../engine/fonts/built-in/vite-plugin'
-import { serveFixture } from '../support/serve-fixture'
+import { unifontWithoutNode } from '../../engine/fonts/web/vite-plugin'
 
 export interface EnginePages {
   /** A fresh test page whose canvas is ready. The previous one is closed. */
@@ -10,22 +14,38 @@ export interface EnginePages {
   close(): Promise<void>
 }
 
-/** Serves the engine's test page and starts a browser; share the result within a test file. */
+/** Builds and serves the engine's test page and starts a browser; share the result within a file. */
 export async function serveEnginePage(): Promise<EnginePages> {
-  const fixture = await serveFixture(join(import.meta.dirname, 'page/engine-page.tsx'), [
-    builtInFonts(),
+  const outDir = mkdtempSync(join(tmpdir(), 'orvanta-engine-'))
+  // Bundled, because the dev server would send each fresh page hundreds of modules.
+  const config = {
+    configFile: false,
+    root: join(import.meta.dirname, 'page'),
+    logLevel: 'error',
+    plugins: [builtInFonts(), unifontWithoutNode()],
+    build: { outDir, minify: false, reportCompressedSize: false },
+    preview: { port: 0, host: '127.0.0.1' },
+  } satisfies InlineConfig
+  const [browser] = await Promise.all([
+    chromium.launch({ executablePath: findBrowser() }),
+    build(config),
   ])
+  const server = await preview(config)
   let page: Page | undefined
   return {
     async open(options) {
       await page?.close()
-      page = await fixture.browser.newPage({ viewport: { width: 800, height: 600 }, ...options })
+      page = await browser.newPage({ viewport: { width: 800, height: 600 }, ...options })
       page.on('pageerror', (error) => console.error(error))
-      await page.goto(fixture.url)
+      await page.goto(server.resolvedUrls!.local[0]!)
       await page.waitForFunction(() => 'engine' in window)
       return page
     },
-    close: () => fixture.close(),
+    async close() {
+      await browser.close()
+      await server.close()
+      rmSync(outDir, { recursive: true, force: true })
+    },
   }
 }
 

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { type Browser, chromium } from 'playwright-core'
-import { createServer, type PluginOption } from 'vite'
+import { createServer } from 'vite'
 import { findBrowser } from '../../app/src/runtime/browser/find-browser.mjs'
 
 export interface FixtureServer {
@@ -12,10 +12,7 @@ export interface FixtureServer {
 }
 
 /** Serves a module that renders into `#root` as a page, without the host, and starts a browser. */
-export async function serveFixture(
-  modulePath: string,
-  plugins: PluginOption[] = [],
-): Promise<FixtureServer> {
+export async function serveFixture(modulePath: string): Promise<FixtureServer> {
   const cacheDir = mkdtempSync(join(tmpdir(), 'orvanta-fixture-'))
   const html = `<!doctype html><meta charset="utf-8"><div id="root"></div><div id="toasts"></div>
     <script type="module" src="/${basename(modulePath)}"></script>`
@@ -23,7 +20,6 @@ export async function serveFixture(
     configFile: false,
     root: dirname(modulePath),
     cacheDir,
-    plugins,
     appType: 'custom',
     logLevel: 'error',
     // Dependencies discovered later would reload the page in the middle of a test.

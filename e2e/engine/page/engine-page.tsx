@@ -96,4 +96,5 @@ declare global {
   var engine: EngineTestApi
 }
 
-window.engine = await start()
+// No top-level await: chunks that are imported on demand import this one and would wait for it.
+start().then((api) => Object.assign(window, { engine: api }), reportError)
