@@ -77,6 +77,31 @@ it('persists a save and rejects one based on an older revision', async () => {
   expect((await openDocument()).document.nodes[0].name).toBe('改过')
 })
 
+it('seeds a separated document with the given layers and their images', async () => {
+  const image = pngUrl(PNG.sync.write(new PNG({ width: 4, height: 3 })))
+  const { id } = await service.seedDocument(
+    { ownerId: 'lin', projectId: 'project' },
+    {
+      image,
+      separated: true,
+      nodes: [
+        { id: 'photo', type: 'image', image },
+        { id: 'title', type: 'text', recognition: { source: 'vision' } },
+      ],
+    },
+  )
+  const { document } = (await call('GET', `/api/v2/layer-documents/${id}`)).data
+  expect(document).toMatchObject({
+    canvas: { width: 4, height: 3 },
+    stable_separation_id: expect.any(String),
+  })
+  const [photo, title] = document.document.nodes.slice(3)
+  expect([photo.parent_id, title.parent_id]).toEqual(['group-user-overlay', 'group-ai-text'])
+  expect(await call('GET', `/api/v2/layer-assets/${photo.asset_id}/content`)).not.toHaveProperty(
+    'error',
+  )
+})
+
 it('separates a rendered image into texts and background', async () => {
   const { path, id, revision } = await openDocument()
   const started = await call('POST', `${path}/separation`)
