@@ -10,6 +10,7 @@ import { prepareNewNode } from './structure/prepare-new-node'
 import { isProtected } from './structure/protected-nodes'
 import { restoreStructure } from './structure/restore-structure'
 import { rememberVisibility } from './structure/visibility'
+import { keepTextSaveable } from './text/keep-text-saveable'
 import { bumpViewTick, markDocumentDirty } from './tracking'
 
 /** Turns the editor's events into island state. Returns the unsubscribe functions. */
@@ -48,6 +49,7 @@ function onNodeCreated(island: Island, node: SceneNode): void {
 function onNodeUpdated(island: Island, id: NodeId, changes: NodeChanges): void {
   if (island.trackingDepth > 0) return
   for (const feature of island.features) feature.nodeEdited?.(id)
+  keepTextSaveable(island, id, changes)
   const protection = enforceProtectedNode(island, id)
   // Any other update may find the node hidden by the current view.
   if ('visible' in changes) rememberVisibility(island, id)

@@ -3,6 +3,7 @@ import type { NodeChanges, SceneNode } from '../../../engine/document/records/sc
 import { DEFAULT_LINE_HEIGHT } from '../../document/read-layer-node'
 import { DEFAULT_LAYER_FAMILY } from '../../fonts/default-family'
 import type { Island } from '../island'
+import { keepTextSaveable } from '../text/keep-text-saveable'
 import { withoutTracking } from '../tracking'
 import { newLayerParentId } from './source-edit-group'
 import { rememberVisibility } from './visibility'
@@ -31,19 +32,12 @@ export function prepareNewNode(island: Island, node: SceneNode): void {
     if (chosenVisibility !== undefined) {
       // Undo restores the flag that the node had when it went, which a view may have cleared.
       graph.updateNode(node.id, { visible: chosenVisibility })
-    } else if (node.type === 'TEXT') {
-      prepareNewText(island, node)
+    } else if (node.type === 'TEXT' && node.text === '' && state.activeTool === 'TEXT') {
+      graph.updateNode(node.id, newTextFont(island))
     }
+    // A duplicate of recognized text has no recognition. Text being drawn is still empty.
+    if (node.text) keepTextSaveable(island, node.id, node)
     if (isStray) graph.reparentNode(node.id, newLayerParentId(island))
   })
   rememberVisibility(island, node.id)
-}
-
-function prepareNewText(island: Island, node: SceneNode): void {
-  const { graph, state } = island.editor
-  if (node.text === '' && state.activeTool === 'TEXT')
-    graph.updateNode(node.id, newTextFont(island))
-  // A duplicate of recognized text is saved as plain text: show it as it will come back.
-  if (node.leadingTrim !== 'NONE')
-    graph.updateNode(node.id, { leadingTrim: 'NONE', textAutoResize: 'HEIGHT' })
 }
