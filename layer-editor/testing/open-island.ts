@@ -17,6 +17,8 @@ interface OpenOptions extends Partial<Pick<IslandInputs, 'fontManifest' | 'loadF
   /** Registers a real renderer, which text fitting and editing on the canvas need. */
   renderer?: boolean
   screen?: IslandScreen
+  /** Image bytes by URL. */
+  assets?: Iterable<readonly [string, Uint8Array<ArrayBuffer>]>
   /** Runs before start-up: add features, or arrange the service. */
   prepare?(island: Island, service: FakeService): void
 }
@@ -26,6 +28,7 @@ const EMPTY_MANIFEST: FontManifest = { version: 'test', fonts: [] }
 /** A started island on the real engine and a fake service. It is disposed when the test ends. */
 export async function openIsland(document: LayerDocument, options: OpenOptions = {}) {
   const service = new FakeService(document)
+  for (const [url, bytes] of options.assets ?? []) service.assets.set(url, bytes)
   const adapter = await buildLayerGraph(document)
   const editor = createEditor({ graph: adapter.graph })
   if (options.renderer) await attachRenderer(editor)

@@ -1,0 +1,216 @@
+import { encode } from 'fast-png'
+import { expect, test } from 'vitest'
+import type { NodeId } from '../../engine/document/records/node-id'
+import type { Point } from '../../engine/document/records/point'
+import { type SeededRandom, seededRandom } from '../../engine/document/testing/seeded-random'
+import { createCanvasInputController } from '../../engine/editor/input/canvas-input-controller'
+import { readRgbaPixels, withRasterSurface } from '../../engine/render/library/raster-surface'
+import { countDifferentPixels } from '../../engine/render/testing/scene-fixture'
+import { assetContentUrl } from '../document/layer-asset-url'
+import { type FakeService, SAVE } from '../testing/fake-service'
+import { layerDocument, layerNode, recognizedText, textLayer } from '../testing/layer-documents'
+import { openIsland } from '../testing/open-island'
+import type { Island } from './island'
+import { toggleLayerLock, toggleLayerVisibility } from './layer-list/toggle-layer'
+import { buildViewGraph } from './preview/build-view-graph'
+import { setFillColor } from './properties/fill-color'
+import { setLineHeight } from './properties/paragraph-style'
+import { setGeometry } from './properties/set-geometry'
+import { setText } from './properties/set-text'
+import { setShadowEnabled } from './properties/text-shadow'
+import { setStrokeEnabled } from './properties/text-stroke'
+import { finishTextEdit } from './selection'
+import type { Surface } from './state'
+import { isProtected } from './structure/protected-nodes'
+import { ensureSaved } from './sync/ensure-saved'
+import { saveIfDirty } from './sync/save-if-dirty'
+import { setFontSize, toggleDecoration } from './text/apply-text-style'
+import { addQuickText } from './tools/add-quick-text'
+import { chooseTool } from './tools/choose-tool'
+import { deleteSelection } from './tools/delete-selection'
+import { redoInIsland, undoInIsland } from './tools/undo-redo'
+import { switchView } from './workspace/switch-view'
+
+const SIZE = 300
+const STEPS = 300
+const SURFACES = ['source', 'reconstructed'] as const
+
+function startDocument() {
+  return layerDocument({
+    canvas: { width: SIZE, height: SIZE },
+    nodes: [
+      recognizedText('title', '标题 Title', { width: 150, height: 30 }),
+      layerNode('group', 'group', { y: 100 }),
+      textLayer('note', '说明文字', { parent_id: 'group', width: 90, height: 24 }),
+      layerNode('photo', 'image', { asset_id: 'photo', x: 200, width: 60, height: 60 }),
+    ],
+  })
+}
+
+function open(document = startDocument()) {
+  const colors = { source: [255, 255, 200], clean: [200, 255, 255], photo: [0, 128, 0] }
+  const assets = Object.entries(colors).map(([id, rgb]) => {
+    const png = encode({ width: 1, height: 1, channels: 3, data: Uint8Array.from(rgb) })
+    return [assetContentUrl(id), new Uint8Array(png)] as const
+  })
+  return openIsland(document, { renderer: true, assets })
+}
+
+function userActions(
+  island: Island,
+  random: SeededRandom,
+  hiddenIds: Set<NodeId>,
+): (() => unknown)[] {
+  const { editor } = island
+  const { pick, int, chance } = random
+  const input = createCanvasInputController(editor, { keepParents: true })
+  const anywhere = () => ({ x: int(-50, SIZE + 50), y: int(-50, SIZE + 50) })
+  const drag = (from: Point, to: Point, altKey = false) => {
+    const pointer = (page: Point) => ({
+      page,
+      screen: page,
+      client: page,
+      button: 0,
+      shiftKey: false,
+      altKey,
+    })
+    Object.assign(editor.state, { panX: 0, panY: 0, zoom: 1 })
+    input.press(pointer(from))
+    input.move(pointer(to))
+    input.release()
+  }
+  const selectLayer = () => {
+    finishTextEdit(island)
+    const layers = [...editor.graph.getAllNodes()].filter(
+      ({ id, type }) => !['CANVAS', 'FRAME'].includes(type) && !isProtected(island, id),
+    )
+    const node = layers.length > 0 ? pick(layers) : undefined
+    if (node) editor.select([node.id])
+    return node
+  }
+  const dragLayer = (share: number, altKey: boolean) => {
+    const node = selectLayer()
+    if (!node?.visible) return
+    const { x, y } = editor.graph.getAbsolutePosition(node.id)
+    drag({ x: x + share * node.width, y: y + share * node.height }, anywhere(), altKey)
+  }
+  const randomText = () => pick(['你好', 'two words and more', '一\n二三四五六七八九十'])
+
+  return [
+    selectLayer,
+    () => dragLayer(0.5, chance(0.5)),
+    () => dragLayer(1, false),
+    () => addQuickText(island),
+    function draw() {
+      chooseTool(island, pick(['TEXT', 'RECTANGLE', 'ELLIPSE'] as const))
+      const start = anywhere()
+      drag(start, pick([start, anywhere()]))
+      const text = editor.graph.getNode(editor.state.editingTextId ?? '')
+      if (text) editor.textEditor?.insert(randomText(), text)
+      finishTextEdit(island)
+    },
+    function selectCharacters() {
+      const node = selectLayer()
+      if (!node?.visible) return
+      editor.startTextEditing(node.id)
+      editor.textEditor?.moveToLineStart(false)
+      editor.textEditor?.moveRight(true)
+    },
+    function toggleVisibility() {
+      const id = selectLayer()?.id
+      if (!id) return
+      toggleLayerVisibility(island, id)
+      if (!hiddenIds.delete(id)) hiddenIds.add(id)
+    },
+    () => toggleLayerLock(island, selectLayer()?.id ?? ''),
+    () =>
+      setGeometry(
+        island,
+        pick(['x', 'width', 'height', 'rotation', 'opacity'] as const),
+        int(20, 100),
+      ),
+    () => setFillColor(island, { color: pick(['#FF0000', '#0000FF']), opacity: pick([0.4, 1]) }),
+    () => setFontSize(island, int(10, 40)),
+    () => setLineHeight(island, pick([1, 1.5, 2])),
+    () => setText(island, randomText()),
+    () => toggleDecoration(island, 'UNDERLINE'),
+    () => pick([setStrokeEnabled, setShadowEnabled])(island, chance(0.7)),
+    () => deleteSelection(island),
+    () => undoInIsland(island),
+    () => undoInIsland(island),
+    () => redoInIsland(island),
+    () => switchView(island, pick(SURFACES)),
+  ]
+}
+
+/** Starts a save that is slow, fails or loses its response. */
+function startTroubledSave(
+  island: Island,
+  service: FakeService,
+  random: SeededRandom,
+): (() => void) | undefined {
+  const release = service[random.pick(['holdNext', 'failNext', 'dropNext'] as const)](SAVE)
+  void saveIfDirty(island)
+  return release ?? undefined
+}
+
+function viewPixels(island: Island, surface: Surface): Uint8Array {
+  const { graph, pageId } = buildViewGraph(island, surface)
+  const renderer = island.editor.renderer!
+  return withRasterSurface(renderer.graphicsLibrary, SIZE, SIZE, (raster) => {
+    renderer.renderSceneToCanvas(raster.getCanvas(), graph, pageId)
+    return readRgbaPixels(renderer.graphicsLibrary, raster)
+  })!
+}
+
+function layerOutline({ editor, store }: Island) {
+  return editor.graph.flattenTree(store.getState().adapter.frameId).flatMap(({ node, depth }) =>
+    // An empty source edit group is saved only with the next edit.
+    depth === 0
+      ? []
+      : {
+          id: node.id,
+          type: node.type,
+          parentId: node.parentId,
+          text: node.text,
+          locked: node.locked,
+        },
+  )
+}
+
+test.each([1, 2, 3, 4, 5, 6])(
+  'after random edits and troubled saves, a reload shows the same (seed %i)',
+  async (seed) => {
+    const random = seededRandom(seed)
+    const { island, service } = await open()
+    const hiddenIds = new Set<NodeId>()
+    const actions = userActions(island, random, hiddenIds)
+    const releases: ((() => void) | undefined)[] = []
+    for (let step = 0; step < STEPS; step++) {
+      await random.pick(actions)()
+      if (
+        island.store.getState().saveState === 'dirty' &&
+        island.runningSave === null &&
+        random.chance(0.2)
+      ) {
+        releases.push(startTroubledSave(island, service, random))
+      }
+      if (random.chance(0.2)) releases.pop()?.()
+    }
+    finishTextEdit(island)
+    for (const release of releases) release?.()
+    expect(await ensureSaved(island)).toBe(true)
+
+    const savedAsHidden = service.nodes.filter(({ visible }) => !visible).map(({ id }) => id)
+    expect(new Set(savedAsHidden)).toEqual(new Set([...hiddenIds].filter((id) => service.node(id))))
+    const reopened = (await open(service.document)).island
+    expect(layerOutline(reopened)).toEqual(layerOutline(island))
+    for (const surface of SURFACES) {
+      expect(
+        countDifferentPixels(viewPixels(reopened, surface), viewPixels(island, surface), 2),
+        surface,
+      ).toBe(0)
+    }
+  },
+  30_000,
+)
