@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import type { SceneNode, SceneNodeType } from '../records/scene-node'
+import { graphFixture, redFills } from '../testing/graph-fixture'
+
+type Hit = 'container' | 'child' | undefined
+
+// The container spans 0 to 100; its child spans 50 to 150 and so sticks out.
+const PROBES = { 'only the container': 25, both: 75, 'only the child': 150 }
+
+test.each<[SceneNodeType, Partial<SceneNode>, shallow: Hit[], deep: Hit[]]>([
+  ['FRAME', {}, [undefined, 'child', 'child'], [undefined, 'child', 'child']],
+  [
+    'FRAME',
+    { fills: redFills(), clipsContent: true },
+    ['container', 'child', undefined],
+    ['container', 'child', undefined],
+  ],
+  [
+    'FRAME',
+    { locked: true },
+    [undefined, 'container', 'container'],
+    [undefined, 'container', 'container'],
+  ],
+  [
+    'FRAME',
+    { visible: false },
+    [undefined, undefined, undefined],
+    [undefined, undefined, undefined],
+  ],
+  ['GROUP', {}, ['container', 'container', undefined], ['container', 'child', undefined]],
+  ['INSTANCE', {}, [undefined, 'container', undefined], [undefined, 'child', 'child']],
+  [
+    'BOOLEAN_OPERATION',
+    {},
+    ['container', 'container', undefined],
+    ['container', 'container', undefined],
+  ],
+])('hits in a %s with %j', (type, fields, shallow, deep) => {
+  const { graph, page, add } = graphFixture()
+  add('RECTANGLE', { name: 'child', x: 50 }, add(type, { name: 'container', ...fields }))
+  const xs = Object.values(PROBES)
+  expect(xs.map((x) => graph.hitTest(x, 50, page.id)?.name)).toEqual(shallow)
+  expect(xs.map((x) => graph.hitTestDeep(x, 50, page.id)?.name)).toEqual(deep)
+})
+
+test('a test inside a container takes page coordinates and skips internal nodes', () => {
+  const { graph, add } = graphFixture()
+  const frame = add('FRAME', { x: 200, rotation: 180 })
+  const child = add('RECTANGLE', { width: 10, height: 10 }, frame)
+  add('RECTANGLE', { internalOnly: true }, frame)
+  expect(graph.hitTest(295, 95, frame.id)).toBe(child)
+  expect(graph.hitTest(205, 5, frame.id)).toBeNull()
+})
+
+test('hitTestFrame finds the deepest container in the topmost sibling, outside excluded subtrees', () => {
+  const { graph, page, add } = graphFixture()
+  const below = add('FRAME')
+  const above = add('FRAME', { x: 10 })
+  const inner = add('FRAME', { x: 10 }, above)
+  add('RECTANGLE', {}, inner)
+  expect(graph.hitTestFrame(25, 5, new Set(), page.id)).toBe(inner)
+  expect(graph.hitTestFrame(15, 5, new Set(), page.id)).toBe(above)
+  expect(graph.hitTestFrame(25, 5, new Set([above.id]), page.id)).toBe(below)
+})

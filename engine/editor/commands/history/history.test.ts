@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest'
+import { CONTAINER_TYPES } from '../../../document/records/scene-node'
+import {
+  expectConsistentTree,
+  geometryPath,
+  redFills,
+} from '../../../document/testing/graph-fixture'
+import { type SeededRandom, seededRandom } from '../../../document/testing/seeded-random'
+import { resizeGeometry, snapshotGeometry } from '../../../layout/constraint-resize'
+import { documentState, editorFixture } from '../../testing/editor-fixture'
+import { capturePositions } from './changes-entry'
+import { capturePlacements } from './placements'
+
+function randomCommands(
+  { editor, graph, page }: ReturnType<typeof editorFixture>,
+  random: SeededRandom,
+): (() => unknown)[] {
+  const nodes = () => graph.flattenTree(page.id).map(({ node }) => node)
+  const anyNode = () => random.pick(nodes())
+  const anyContainerId = () =>
+    random.pick([page, ...nodes().filter(({ type }) => CONTAINER_TYPES.has(type))]).id
+  const someIds = () => [...new Set([anyNode().id, anyNode().id, anyNode().id, 'missing'])]
+  const length = () => random.float(1, 300)
+  const axis = () => random.pick(['horizontal', 'vertical'] as const)
+  return [
+    () => {
+      const type = random.pick(['FRAME', 'GROUP', 'SECTION', 'TEXT', 'VECTOR'] as const)
+      const id = editor.createShape(type, length(), length(), length(), length(), anyContainerId())
+      graph.updateNode(id, {
+        textAutoResize: 'HEIGHT',
+        horizontalConstraint: 'SCALE',
+        fillGeometry: [geometryPath(['moveTo', 3, 4])],
+      })
+    },
+    () =>
+      editor.updateNodeWithUndo(anyNode().id, { text: 'x'.repeat(length()), fills: redFills(2) }),
+    () => editor.select(someIds()),
+    () => editor.nudgeSelected(1, -10),
+    () => editor.setOpacity(random.float()),
+    () => editor.alignNodes(someIds(), axis(), random.pick(['min', 'center', 'max'] as const)),
+    () => editor.distributeNodes(someIds(), axis()),
+    () => editor.flipNodes(someIds(), axis()),
+    () => editor.rotateNodes(someIds(), length()),
+    () => editor.createFrameFromPreset({ width: length(), height: length() }),
+    () => editor.resizeFrameToPreset(anyContainerId(), { width: length(), height: length() }),
+    () =>
+      editor.adoptNodesIntoSection(editor.createShape('SECTION', 0, 0, 400, 400, anyContainerId())),
+    () => {
+      const before = capturePositions(graph, someIds())
+      for (const id of before.keys()) graph.updateNode(id, { x: length() })
+      editor.commitMove(before)
+    },
+    () => {
+      const before = capturePlacements(graph, someIds())
+      const targetId = anyContainerId()
+      for (const id of before.keys()) graph.reparentNode(id, targetId)
+      editor.commitMoveWithReparent(before)
+    },
+    () => {
+      const { id, parentId } = anyNode()
+      editor.commitDuplicateMove([graph.cloneTree(id, parentId!, { x: length() })!.id], [id])
+    },
+    () => {
+      const node = anyNode()
+      const before = snapshotGeometry(node)
+      graph.updateNode(node.id, resizeGeometry(before, { ...before, width: length() }))
+      editor.commitResize(node.id, before)
+    },
+    () => {
+      const { id, rotation } = anyNode()
+      graph.updateNode(id, { rotation: length() })
+      editor.commitRotation(id, rotation)
+    },
+    () => editor.undoAction(),
+  ]
+}
+
+test.each(Array.from({ length: 25 }, (_, seed) => seed))(
+  'random commands undo and redo exactly (seed %i)',
+  (seed) => {
+    const fixture = editorFixture()
+    const { editor, graph, add } = fixture
+    const frame = add('FRAME', { x: 20, rotation: 15 })
+    for (const x of [0, 50, 100]) add('RECTANGLE', { x }, x === 50 ? frame : undefined)
+    const random = seededRandom(seed)
+    const commands = randomCommands(fixture, random)
+    const start = documentState(graph)
+    for (let step = 0; step < 60; step++) random.pick(commands)()
+    editor.createShape('LINE', 0, 0, 1, 1)
+    expectConsistentTree(graph)
+    const end = documentState(graph)
+
+    while (editor.undo.canUndo) editor.undoAction()
+    expect(documentState(graph)).toEqual(start)
+    while (editor.undo.canRedo) editor.redoAction()
+    expect(documentState(graph)).toEqual(end)
+  },
+)
+
+test('undo of a move between parents restores the stacking, whatever the selection order', () => {
+  const { editor, graph, page, add } = editorFixture()
+  const ids = Array.from({ length: 4 }, () => add('FRAME').id)
+  const before = capturePlacements(graph, [ids[2]!, ids[0]!])
+  for (const id of before.keys()) graph.reparentNode(id, ids[3]!)
+  editor.commitMoveWithReparent(before)
+  editor.undoAction()
+  expect(page.childIds).toEqual(ids)
+})
+
+test('a page snapshot can be restored more than once', () => {
+  const { editor, graph, add } = editorFixture()
+  const child = add('TEXT', {}, add('FRAME'))
+  const [snapshot, before] = [editor.snapshotPage(), documentState(graph)]
+  for (const x of [1, 2]) {
+    graph.updateNode(child.id, { x })
+    add('STAR')
+    editor.restorePageFromSnapshot(snapshot)
+    expect(documentState(graph)).toEqual(before)
+  }
+})
