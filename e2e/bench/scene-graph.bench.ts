@@ -18,11 +18,14 @@ function buildGraph(count: number, create: 'createNode' | 'createNodeWithId' = '
   return { graph, pageId }
 }
 
-function topmostAt(nodes: readonly SceneNode[], x: number, y: number): SceneNode | null {
-  for (let index = nodes.length - 1; index >= 0; index--) {
-    const node = nodes[index]!
-    if (x >= node.x && x <= node.x + node.width && y >= node.y && y <= node.y + node.height)
-      return node
+function contains(node: SceneNode, x: number, y: number): boolean {
+  return x >= node.x && x <= node.x + node.width && y >= node.y && y <= node.y + node.height
+}
+
+function topmostById(nodes: ReadonlyMap<string, SceneNode>, ids: readonly string[], x: number, y: number): SceneNode | null {
+  for (let index = ids.length - 1; index >= 0; index--) {
+    const node = nodes.get(ids[index]!)!
+    if (contains(node, x, y)) return node
   }
   return null
 }
@@ -38,10 +41,10 @@ function timeHits(hitTest: (x: number, y: number) => SceneNode | null): number {
 
 export async function measure(): Promise<void> {
   const { graph, pageId } = buildGraph(10_000)
-  const nodes = graph.getChildren(pageId)
-  await compare('hitTestDeep over 10,000 rectangles', 3, 15, {
+  const { childIds } = graph.getNode(pageId)!
+  await compare('hitTestDeep over 10,000 rectangles, against a loop over the child ids', 3, 15, {
     ours: () => timeHits((x, y) => graph.hitTestDeep(x, y, pageId)),
-    bare: () => timeHits((x, y) => topmostAt(nodes, x, y)),
+    bare: () => timeHits((x, y) => topmostById(graph.nodes, childIds, x, y)),
   })
   for (const create of ['createNode', 'createNodeWithId'] as const) {
     await compare(`${create}, 40,000 nodes against 10,000`, 4, 9, {

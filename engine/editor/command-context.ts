@@ -27,9 +27,11 @@ export interface CanvasRegistry {
   textEditor: TextEditor | null
 }
 
+/** How each page looked when it was last left. */
+type PageViewportStore = Map<NodeId, Viewport & { pageColor: Color }>
+
 export interface PageSession {
-  /** How each page looked when it was last left. */
-  viewports: Map<NodeId, Viewport & { pageColor: Color }>
+  viewports: PageViewportStore
   /** Raised by every page switch and reset; a switch that has waited stops when it has changed. */
   switchToken: number
 }

@@ -23,6 +23,14 @@ function isHittable(node: SceneNode): boolean {
   return node.visible && !node.internalOnly
 }
 
+/** Rules out the common case, an unrotated leaf away from the point, without mapping the point. */
+function isPlainMiss(node: SceneNode, point: LocalPoint): boolean {
+  const x = point.x - node.x
+  const y = point.y - node.y
+  const outside = x < 0 || x > node.width || y < 0 || y > node.height
+  return outside && node.rotation === 0 && node.childIds.length === 0
+}
+
 export function hasVisiblePaint(node: SceneNode): boolean {
   return node.fills.some((fill) => fill.visible) || node.strokes.some((stroke) => stroke.visible)
 }
@@ -61,7 +69,7 @@ function hitChild(
   const { childIds } = container
   for (let index = childIds.length - 1; index >= 0; index--) {
     const child = graph.getNode(childIds[index]!)
-    if (!child || !isHittable(child)) continue
+    if (!child || isPlainMiss(child, point) || !isHittable(child)) continue
     const local = parentToLocal(child, point.x, point.y)
     if (HIT_CONTAINER_TYPES.has(child.type)) {
       const hit = hitContainer(graph, child, local, deep)

@@ -2,7 +2,7 @@ import { opaqueBlack } from './color'
 import type { NodeId } from './node-id'
 import { createNodeSource } from './node-source'
 import { solidFill } from './paint'
-import { definedEntries } from './plain-data'
+import { assignDefined } from './plain-data'
 import type { SceneNode, SceneNodeType } from './scene-node'
 import { defaultFontFamily, defaultFontSize, defaultFontWeight } from './text-style'
 
@@ -12,7 +12,7 @@ export function createSceneNode(
   type: SceneNodeType,
   overrides: Partial<SceneNode> = {},
 ): SceneNode {
-  return Object.assign(defaultNode(nextId(), type), definedEntries(overrides))
+  return assignDefined(defaultNode(nextId(), type), overrides)
 }
 
 // One literal, not a spread of groups: V8 then gives all nodes one fast hidden class.

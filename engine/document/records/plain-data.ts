@@ -23,13 +23,18 @@ export function omitKeys<T extends object, K extends keyof T>(
   ) as Omit<T, K>
 }
 
+/** Like `Object.assign`, but skips the entries whose value is `undefined`. */
+export function assignDefined<T extends object>(target: T, source: Partial<T>): T {
+  for (const key of keysOf(source)) {
+    const value = source[key]
+    if (value !== undefined) target[key] = value
+  }
+  return target
+}
+
 /** A copy without the entries whose value is `undefined`. */
 export function definedEntries<T extends object>(record: T): Partial<T> {
-  const defined: Partial<T> = {}
-  for (const key of keysOf(record)) {
-    if (record[key] !== undefined) defined[key] = record[key]
-  }
-  return defined
+  return assignDefined<Partial<T>>({}, record)
 }
 
 /** A new list with a shallow copy of each entry. */

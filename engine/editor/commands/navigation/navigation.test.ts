@@ -75,7 +75,7 @@ describe('pages', () => {
     const { editor, page, add, state } = editorFixture()
     editor.pan(10, 20)
     editor.setPageColor(RED)
-    editor.select([add('TEXT').id])
+    editor.select([add('RECTANGLE').id])
     const secondId = editor.addPage()
     expect(editor.getNode(secondId)?.name).toBe('Page 2')
     expect(state).toMatchObject({

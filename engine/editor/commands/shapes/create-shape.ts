@@ -1,4 +1,4 @@
-import { type ChildSlot, childSlotOf } from '../../../document/graph/child-slots'
+import { type ChildSlot, childSlotOf, moveToSlots } from '../../../document/graph/child-slots'
 import {
   restoreSubtree,
   type SubtreeSnapshot,
@@ -52,7 +52,7 @@ function creationEntry(context: EditorCommandContext, label: string, id: NodeId)
       if (!removed) return
       const { snapshot, slot } = removed
       restoreSubtree(context.graph, snapshot.get(id)!, slot.parentId, snapshot)
-      context.graph.reorderChild(id, slot.parentId, slot.index)
+      moveToSlots(context.graph, new Map([[id, slot]]))
       context.runLayoutForNode(id)
     },
     inverse() {
