@@ -22,7 +22,12 @@ function contains(node: SceneNode, x: number, y: number): boolean {
   return x >= node.x && x <= node.x + node.width && y >= node.y && y <= node.y + node.height
 }
 
-function topmostById(nodes: ReadonlyMap<string, SceneNode>, ids: readonly string[], x: number, y: number): SceneNode | null {
+function topmostById(
+  nodes: ReadonlyMap<string, SceneNode>,
+  ids: readonly string[],
+  x: number,
+  y: number,
+): SceneNode | null {
   for (let index = ids.length - 1; index >= 0; index--) {
     const node = nodes.get(ids[index]!)!
     if (contains(node, x, y)) return node
