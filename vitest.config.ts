@@ -11,6 +11,8 @@ export default defineConfig({
           include: ['**/*.test.{ts,tsx}'],
           exclude: [...exclude, 'e2e/**'],
           environment: 'node',
+          // A file's first test may load the graphics library and a 10 MB font on a busy machine.
+          testTimeout: 30_000,
         },
       },
       {
