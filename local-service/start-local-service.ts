@@ -12,7 +12,7 @@ import { designersAt } from './designers/designer'
 import { designerRoutes } from './designers/designer-routes'
 import { fontRoutes } from './fonts/font-routes'
 import { createIdempotencyCache } from './http/idempotency-cache'
-import { listen } from './http/listen'
+import { listenOnPorts, type ServiceServers } from './http/listen'
 import { imageModelRoutes } from './image-model/image-model-routes'
 import { drawImage } from './images/draw-image'
 import { layerRoutes } from './layers/layer-routes'
@@ -49,17 +49,21 @@ export interface LocalService {
 
 /** Starts the stand-in of the design service on the loopback address. */
 export async function startLocalService({
-  folder: persistentFolder,
   apiPort = 5001,
   webPort = 5173,
-  automatic = false,
+  ...options
 }: LocalServiceOptions): Promise<LocalService> {
-  const api = await listen(apiPort)
-  const web = await listen(webPort).catch(async (error) => {
-    await api.close()
-    throw error
-  })
+  return serveLocalService(await listenOnPorts(apiPort, webPort), options)
+}
 
+/** Runs the service on servers that are already listening. */
+export function serveLocalService(
+  { api, web }: ServiceServers,
+  {
+    folder: persistentFolder,
+    automatic = false,
+  }: Pick<LocalServiceOptions, 'folder' | 'automatic'>,
+): LocalService {
   const folder = persistentFolder ?? mkdtempSync(join(tmpdir(), 'orvanta-service-'))
   const records = openRecords(folder)
   const settings = defaultSettings()

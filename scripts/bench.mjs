@@ -1,11 +1,11 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { buildAll } from './build.mjs'
 import { root } from './paths.mjs'
 import { setup } from './setup.mjs'
 
 setup()
 const { runnerImport } = await import('vite')
-const { buildAll } = await import('./build.mjs')
 await buildAll()
 
 // `npm run bench -- layout` runs the suites whose file name contains "layout".

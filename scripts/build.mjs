@@ -11,7 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
-import { build } from 'vite'
+
 import { root, stateFolder } from './paths.mjs'
 
 // Always build for production, even when called from tests or a dev server.
@@ -85,6 +85,8 @@ export async function buildAll() {
 
 /** @param {Target} target */
 async function buildTarget({ name, folder, entryFile, config }) {
+  // Imported on demand: loading Vite takes longer than starting the application.
+  const { build } = await import('vite')
   const started = performance.now()
   const output = mkdtempSync(join(stateFolder, 'build-'))
   try {
@@ -152,8 +154,10 @@ function nodeBundle(entry) {
   return {
     root,
     publicDir: false,
-    build: {
-      ssr: join(root, entry),
+// Bundled and tree-shaken, they load faster than from node_modules.
+ssr: { noExternal: ['valibot', 'mrmime'] },
+build: {
+ssr: join(root, entry),
       target: 'node20',
       rolldownOptions: { output: { entryFileNames: 'main.js' } },
     },

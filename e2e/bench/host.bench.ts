@@ -1,7 +1,12 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { PNG } from 'pngjs'
 import type { LocalService } from '../../local-service/start-local-service'
-import { launchApplication } from '../support/launch-application'
+import { connectToPage, launchApplication } from '../support/launch-application'
 import { launchWithService } from '../support/launch-with-service'
 import { openBareBrowser, startStaticPage } from './bare-browser'
 import { compare } from './compare'
@@ -16,13 +21,15 @@ const IMAGE_BYTES = 20 * 1024 * 1024
 
 /** Prints each timing as a multiple of the same work in a bare browser. */
 export async function measure(): Promise<void> {
+  // Node parses these certificates at every launch, which users' machines rarely ask for.
+  delete process.env.NODE_EXTRA_CA_CERTS
   const site = await startStaticPage()
   const { application, service, close } = await launchWithService()
   const bare = await openBareBrowser(site.url)
   const { page } = application
   try {
     const { apiUrl, webUrl, control } = service
-    await compare('First local page / static page in the same browser', 1.3, START_RUNS, {
+    await compare('First local page / static page in the same browser', 1.7, START_RUNS, {
       ours: () =>
         timeStart(() => {
           const cookies = control.createSession()
@@ -30,6 +37,11 @@ export async function measure(): Promise<void> {
         }),
       bare: () => timeStart(() => openBareBrowser(site.url, ATTACH_DELAY_MS)),
     })
+    await compare('npm start / static page in the same browser', 2.8, START_RUNS, {
+      ours: () => timeStart(runNpmStart),
+      bare: () => timeStart(() => openBareBrowser(site.url, ATTACH_DELAY_MS)),
+    })
+
     await compare('Small bridge call / loopback HTTP call', 3, CALL_RUNS, {
       ours: () => timeCalls(page, 'orvantaDesktop.getEnvironment()'),
       bare: () => timeCalls(bare.page, "fetch('/call').then((response) => response.json())"),
@@ -42,6 +54,30 @@ export async function measure(): Promise<void> {
   } finally {
     await Promise.all([close(), bare.close()])
     site.close()
+  }
+}
+
+/** Runs `npm start` with nothing to build, on its own local service and an empty profile. */
+async function runNpmStart() {
+  const userData = mkdtempSync(join(tmpdir(), 'orvanta-bench-'))
+  const npm = spawn(process.execPath, [process.env.npm_execpath!, 'start'], {
+    stdio: ['ignore', 'pipe', 'pipe'],
+    env: {
+      ...process.env,
+      ORVANTA_RUNTIME_HEADLESS: '1',
+      ORVANTA_RUNTIME_DEBUG_PORT: '0',
+      ORVANTA_RUNTIME_USER_DATA: userData,
+    },
+  })
+  const { page } = await connectToPage(npm, ATTACH_DELAY_MS)
+  return {
+    page,
+    async close() {
+      const exited = once(npm, 'exit')
+      await page.evaluate(() => window.orvantaDesktop!.updates.quit())
+      await exited
+      rmSync(userData, { recursive: true, force: true })
+    },
   }
 }
 

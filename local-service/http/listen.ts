@@ -9,7 +9,7 @@ export interface LoopbackServer {
 }
 
 /** Listens on the loopback address only; port 0 takes any free one. */
-export async function listen(port: number): Promise<LoopbackServer> {
+async function listen(port: number): Promise<LoopbackServer> {
   let setListener = (_onRequest: RequestListener) => {}
   const ready = new Promise<RequestListener>((resolve) => {
     setListener = resolve
@@ -28,4 +28,19 @@ export async function listen(port: number): Promise<LoopbackServer> {
         server.closeAllConnections()
       }),
   }
+}
+
+export interface ServiceServers {
+  api: LoopbackServer
+  web: LoopbackServer
+}
+
+/** Binds both ports or neither. */
+export async function listenOnPorts(apiPort: number, webPort: number): Promise<ServiceServers> {
+  const api = await listen(apiPort)
+  const web = await listen(webPort).catch(async (error) => {
+    await api.close()
+    throw error
+  })
+  return { api, web }
 }
