@@ -11,6 +11,7 @@ export async function bindLocalService(args: string[]): Promise<() => Promise<vo
   const { values: options } = parseArgs({
     args,
     options: {
+      // This module runs bundled, from local-service/dist.
       folder: {
         type: 'string',
         default: resolve(import.meta.dirname, '../../.orvanta/local-service'),

@@ -154,10 +154,10 @@ function nodeBundle(entry) {
   return {
     root,
     publicDir: false,
-// Bundled and tree-shaken, they load faster than from node_modules.
-ssr: { noExternal: ['valibot', 'mrmime'] },
-build: {
-ssr: join(root, entry),
+    // Bundled and tree-shaken, they load faster than from node_modules.
+    ssr: { noExternal: ['valibot', 'mrmime'] },
+    build: {
+      ssr: join(root, entry),
       target: 'node20',
       rolldownOptions: { output: { entryFileNames: 'main.js' } },
     },

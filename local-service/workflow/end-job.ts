@@ -7,7 +7,7 @@ import type { ServiceContext } from '../records/service-context'
 
 type EndingDetails = Pick<Job, 'status' | 'retryable' | 'errorCode' | 'errorSummary'>
 
-/** The ways in which a job ends without its result. */
+/** The outcomes of a job that does not succeed. */
 const ENDINGS = {
   failed: {
     status: 'failed',

@@ -35,7 +35,7 @@ function imagesOf(direction: Direction, count: number): PlannedImage[] {
     planIndex,
     directionId: direction.id,
     sourceVariantId: null,
-    // A direct direction has one prompt for all of its images.
+    // Direct generation uses one prompt for all images.
     prompt: promptOf(plans.find(({ index }) => index === planIndex) ?? plans[0]),
     parameters: {},
   }))

@@ -30,10 +30,8 @@ export function createLocalImageService(deps: LocalImageServiceDeps): LocalImage
     readProfile: models.findProfile,
     recoverResults: savedImages.listByTaskItem,
     execute: (request, kind, profile) => {
-      const execute = kind === 'revision' ? executeLocalRevision : executeLocalGeneration
-      return runImageTask(request, () =>
-        execute(request, profile, { models, service, savedImages }),
-      )
+      const run = kind === 'revision' ? executeLocalRevision : executeLocalGeneration
+      return runImageTask(request, () => run(request, profile, { models, service, savedImages }))
     },
   })
   scheduler.on('changed', (job, owner) => {

@@ -41,7 +41,7 @@ test('the session is persisted encrypted and written only when it changes', asyn
   const { session, runtime, file, restart } = await startSession({ cookies: { a: '秘密' } })
   expect(readFileSync(file, 'utf8')).not.toContain('秘密')
 
-  // A frame of the service has set a cookie by itself.
+  // An embedded frame sets a cookie directly in the window's store.
   await runtime.cookies.set({ ...runtime.cookies.entries[0]!, name: 'b', value: '2' })
   const header = await session.remoteCookieHeader()
   expect(header).toBe(`a=${Buffer.from('秘密').toString('latin1')}; b=2`)

@@ -176,7 +176,7 @@ function cookieHeader(cookies: Cookies): string {
     .join('; ')
 }
 
-// A page may have set a cookie beyond Latin-1; browsers send its UTF-8 bytes.
+// fetch() rejects header values outside Latin-1, so send their UTF-8 bytes as browsers do.
 function toHeaderText(value: string): string {
   return /[^\0-\xff]/.test(value) ? Buffer.from(value).toString('latin1') : value
 }

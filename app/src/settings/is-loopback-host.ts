@@ -1,4 +1,4 @@
-/** Whether the host name can only mean this machine. */
+/** Whether the hostname always resolves to the local machine. */
 export function isLoopbackHost(hostname: string): boolean {
   const host = hostname.toLowerCase()
   return (

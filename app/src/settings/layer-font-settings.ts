@@ -18,7 +18,7 @@ const LAYER_FONT_ASSETS = [
   },
 ]
 
-/** Fonts come from one folder of the service's storage; in development, of the local service. */
+/** Fonts come from the prefix in the build settings, or else from the API origin. */
 export function layerFontSettings(settings: HostSettings): LayerFontSettings {
   const { layerFontPrefix } = packagedBuildEnvironment(settings)
   const publicPrefix = layerFontPrefix || `${apiBaseOrigin(settings)}/static/layer-fonts/`

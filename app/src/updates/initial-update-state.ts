@@ -8,7 +8,7 @@ export const NO_UPDATE = {
   downloadPercent: null,
 } as const
 
-/** Before the first check; without an update service this is also the only state. */
+/** The state before the first check, and the permanent state when updates are disabled. */
 export function initialUpdateState(
   version: string,
   status: 'idle' | 'disabled',

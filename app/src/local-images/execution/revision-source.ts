@@ -10,7 +10,7 @@ import type { ImageFile } from './image-form'
 export interface RevisionSource extends ImageFile {
   projectId: string
   sourceImageId: string
-  /** Which of the project's images it is a version of; 0 when that is unknown. */
+  /** The plan index of the image being revised, or 0 if unknown. */
   planIndex: number
 }
 

@@ -32,7 +32,7 @@ export function createInputImages(folder: string): InputImages {
       try {
         rmSync(pathOf(item), { force: true })
       } catch (error) {
-        // The next start tries again.
+        // The next launch retries the removal.
         console.error('Removing the input images of a finished item failed:', error)
       }
     },
