@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { createScene } from '../../../render/testing/scene-fixture'
+import { createEditor } from '../../create-editor'
+import { box, documentOf, undoLabels } from '../../input/testing/input-fixture'
+
+function setUp() {
+  const { graph, pageId } = createScene(
+    box('a', 0, 0, 10, 10),
+    box('frame', 100, 100, 50, 50, { type: 'FRAME', children: [box('child', 5, 5, 10, 10)] }),
+    box('locked', 0, 0, 10, 10, { locked: true }),
+    box('section', 0, 0, 10, 10, { type: 'SECTION' }),
+  )
+  const node = (id: string) => graph.getNode(id)!
+  return { editor: createEditor({ graph }), graph, pageId, node, before: documentOf(graph) }
+}
+
+test.each([[['a', 'frame']], [['section', 'child', 'frame', 'a', 'locked']]])('undo of deleting %j restores the order and the selection', (ids) => {
+  const { editor, graph, before } = setUp()
+  editor.select(ids)
+  editor.deleteSelected()
+  expect(ids.filter((id) => graph.getNode(id))).toEqual(ids.filter((id) => id === 'locked'))
+  expect([undoLabels(editor), editor.state.selectedIds.size]).toEqual([['Delete'], 0])
+  editor.undoAction()
+  expect([documentOf(graph), [...editor.state.selectedIds]]).toEqual([before, ids])
+})
+
+test('reorderChildWithUndo keeps x and y, and records only a real change', () => {
+  const { editor, graph, pageId, node, before } = setUp()
+  editor.reorderChildWithUndo('a', pageId, 0)
+  editor.reorderChildWithUndo('frame', 'child', 0)
+  expect(undoLabels(editor)).toEqual([])
+  editor.reorderChildWithUndo('a', 'frame', 0)
+  expect([node('frame').childIds, node('a').x]).toEqual([['a', 'child'], 0])
+  editor.undoAction()
+  expect(documentOf(graph)).toEqual(before)
+})
+
+test('reparentNodes keeps page positions and leaves a section out of a frame', () => {
+  const { editor, node } = setUp()
+  editor.reparentNodes(['section', 'a'], 'frame')
+  expect([node('frame').childIds, node('a').x]).toEqual([['child', 'a'], -100])
+})
+
+test('toggles and renames record no undo entry; a blank name becomes the default', () => {
+  const { editor, node } = setUp()
+  editor.select(['a', 'locked'])
+  editor.toggleLock()
+  editor.toggleVisibility()
+  editor.renameNode('a', '  Logo ')
+  editor.renameNode('locked', ' ')
+  expect([node('a'), node('locked')]).toMatchObject([
+    { name: 'Logo', locked: true, visible: false },
+    { name: 'Rectangle', locked: false, visible: false },
+  ])
+  expect(undoLabels(editor)).toEqual([])
+})

@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest'
+import { box, createInputFixture, undoLabels, type XY } from '../testing/input-fixture'
+
+/** A row at (100, 100) with a padding of 60 and three 60 × 60 children 40 apart. */
+function row(layoutDirection: 'LTR' | 'RTL' = 'LTR') {
+  const lefts = layoutDirection === 'LTR' ? [60, 160, 260] : [260, 160, 60]
+  return box('row', 100, 100, 380, 180, {
+    type: 'FRAME',
+    layoutMode: 'HORIZONTAL',
+    layoutDirection,
+    itemSpacing: 40,
+    paddingTop: 60,
+    paddingRight: 60,
+    paddingBottom: 60,
+    paddingLeft: 60,
+    children: lefts.map((x, index) => box(`child${index}`, x, 60, 60, 60)),
+  })
+}
+
+test.each([
+  ['LTR', 110, 0, 140],
+  ['LTR', 250, 1, 240],
+  ['LTR', 470, 3, 440],
+  ['RTL', 470, 0, 440],
+  ['RTL', 330, 1, 340],
+  ['RTL', 110, 3, 140],
+] as const)('over a %s row at x %d the line shows index %d at x %d', async (direction, pointerX, index, x) => {
+  const { mouse, editor } = await createInputFixture([row(direction), box('moved', 0, 500, 40, 40)])
+  mouse.down([20, 520])
+  mouse.move([pointerX, 190])
+  expect(editor.state.layoutInsertIndicator).toEqual({ parentId: 'row', index, x, y: 160, length: 60, direction: 'VERTICAL' })
+  mouse.up()
+  expect(editor.state.layoutInsertIndicator).toBeNull()
+})
+
+test('a child stays in place within the band and follows the pointer once it has left', async () => {
+  const { mouse, editor, node } = await createInputFixture([row()])
+  const stateAt = (point: XY) => {
+    mouse.move(point)
+    return [node('child0').y, editor.state.layoutInsertIndicator?.index]
+  }
+  mouse.down([190, 190])
+  expect(stateAt([200, 190])).toEqual([60, undefined])
+  expect(stateAt([330, 376])).toEqual([60, 1])
+  expect(stateAt([330, 377])).toEqual([247, undefined])
+  expect(stateAt([330, 300])).toEqual([170, undefined])
+})
+
+test('a press inside an instance in a row drags the instance', async () => {
+  const instance = box('instance', 0, 0, 100, 100, { type: 'INSTANCE', children: [box('part', 0, 0, 100, 100)] })
+  const { mouse, editor, input } = await createInputFixture([{ ...row(), children: [instance] }])
+  editor.enterContainer('instance')
+  mouse.down([150, 150])
+  expect(input.state.getState().drag).toMatchObject({ originals: new Map([['instance', { x: 0, y: 0 }]]) })
+})
+
+test('hovering the selected row tells its parts apart', async () => {
+  const { mouse, editor } = await createInputFixture([row()])
+  editor.select(['row'])
+  const cases: [XY, object | null][] = [
+    [[340, 190], { kind: 'spacing-value', index: 1 }],
+    [[210, 170], { kind: 'spacing', index: 0 }],
+    [[290, 130], { kind: 'padding-value', side: 'top' }],
+    [[465, 150], { kind: 'padding', side: 'right' }],
+    [[290, 190], { kind: 'children', index: 1 }],
+    [[150, 145], { kind: 'frame' }],
+    [[90, 190], null],
+  ]
+  for (const [point, part] of cases) {
+    mouse.move(point)
+    expect(editor.state.autoLayoutHover).toEqual(part && { nodeId: 'row', ...part })
+  }
+})
+
+test('a padding edit previews, is canceled, or is committed by the next press', async () => {
+  const { mouse, editor, input, node } = await createInputFixture([row()])
+  const open = () => {
+    editor.select(['row'])
+    const page = { x: 110, y: 150 }
+    return input.doubleClick({ page, screen: page, client: page, button: 0, shiftKey: false, altKey: false })
+  }
+  expect(open()).toBe(true)
+  input.updateAutoLayoutPaddingEdit(-5)
+  expect(node('row').paddingLeft).toBe(0)
+  input.cancelAutoLayoutPaddingEdit()
+  expect([node('row').paddingLeft, undoLabels(editor)]).toEqual([60, []])
+
+  open()
+  input.updateAutoLayoutPaddingEdit(12)
+  input.updateAutoLayoutPaddingEdit(Number.NaN)
+  mouse.click([900, 900])
+  expect([node('row').paddingLeft, undoLabels(editor)]).toEqual([12, ['Update padding']])
+  expect(input.state.getState().autoLayoutPaddingEdit).toBeNull()
+  editor.undoAction()
+  expect(node('row').paddingLeft).toBe(60)
+})

@@ -1,0 +1,132 @@
+import { describe, expect, test } from 'vitest'
+import { type HandleName, localToPage, nodeHandlePoints } from '../../../document/geometry/node-transform'
+import type { Point } from '../../../document/records/point'
+import { box, createInputFixture, documentOf, undoLabels, type XY } from '../testing/input-fixture'
+import { resizeRect } from './resize-rect'
+
+const xy = ({ x, y }: Point): XY => [x, y]
+const near = ({ x, y }: Point) => ({ x: expect.closeTo(x), y: expect.closeTo(y) })
+
+const PLACEMENTS = [{ rotation: 0 }, { rotation: 35 }, { rotation: 180 }, { rotation: 20, flipX: true }, { rotation: 0, flipY: true }]
+
+/** A selected 120 × 80 node in a rotated frame. */
+async function selectedInRotatedFrame(placement: (typeof PLACEMENTS)[number]) {
+  const fixture = await createInputFixture([
+    box('frame', 0, 0, 400, 400, { type: 'FRAME', rotation: 15, children: [box('a', 100, 100, 120, 80, placement)] }),
+  ])
+  const { editor, graph, node } = fixture
+  editor.select(['a'])
+  return {
+    ...fixture,
+    handles: () => nodeHandlePoints(node('a'), graph),
+    local: (x: number, y: number) => localToPage(node('a'), graph, { x, y }),
+  }
+}
+
+describe('resize', () => {
+  test.each<[HandleName, number, number, boolean, number[]]>([
+    ['se', 10.4, 20, false, [0, 0, 110, 70]],
+    ['w', 130, 99, false, [100, 0, 30, 50]],
+    ['n', 0, 50, false, [0, 50, 100, 1]],
+    ['n', 0, -10, true, [-10, -10, 120, 60]],
+    ['nw', -100, -10, true, [-100, -50, 200, 100]],
+    ['se', 10, 50, true, [0, 0, 200, 100]],
+    ['w', 140, 0, true, [100, 15, 40, 20]],
+  ])('handle %s by (%d, %d), aspect lock %s', (handle, x, y, lockAspect, expected) => {
+    const before = { x: 0, y: 0, width: 100, height: 50, rotation: 0, flipX: false, flipY: false }
+    expect(Object.values(resizeRect(handle, before, { x, y }, lockAspect))).toEqual(expected)
+  })
+
+  test.each(PLACEMENTS)('the handle follows the pointer and its opposite stays: %o', async (placement) => {
+    const { mouse, editor, handles, local } = await selectedInRotatedFrame(placement)
+    const { nw, se } = handles()
+    const target = local(-30, -20)
+    mouse.drag(xy(nw), xy(target))
+    expect(handles()).toMatchObject({ nw: near(target), se: near(se) })
+    expect(undoLabels(editor)).toEqual(['Resize'])
+  })
+
+  test("a container's children and its own outline follow, and come back", async () => {
+    const vectorNetwork = { vertices: [{ x: 100, y: 100 }], segments: [], regions: [] }
+    const { mouse, editor, graph, node } = await createInputFixture([
+      box('group', 0, 0, 100, 100, { type: 'GROUP', vectorNetwork, children: [box('child', 50, 50, 50, 50, { vectorNetwork })] }),
+    ])
+    const before = documentOf(graph)
+    editor.select(['group'])
+    mouse.down([100, 100])
+    mouse.move([200, 200])
+    mouse.move([100, 100])
+    expect(documentOf(graph)).toEqual(before)
+    mouse.up()
+    expect(undoLabels(editor)).toEqual([])
+
+    mouse.drag([100, 100], [200, 100])
+    expect(node('child')).toMatchObject({ x: 100, width: 100, height: 50 })
+    expect(node('group').vectorNetwork?.vertices).toEqual([{ x: 200, y: 100 }])
+    editor.undoAction()
+    expect(documentOf(graph)).toEqual(before)
+  })
+})
+
+describe('rotation', () => {
+  test.each(PLACEMENTS)('the knob follows the pointer: %o', async (placement) => {
+    const { mouse, editor, local } = await selectedInRotatedFrame(placement)
+    const target = local(124, 40)
+    mouse.drag(xy(local(60, -24)), xy(target))
+    expect(local(60, -24)).toEqual(near(target))
+    expect([undoLabels(editor), editor.state.rotationPreview]).toEqual([['Rotate'], null])
+  })
+
+  test.each([0.25, 4])('a corner zone lies 6 to 16 screen pixels outside at zoom %d', async (zoom) => {
+    const { mouse, input, editor, local, setZoom } = await selectedInRotatedFrame({ rotation: 180 })
+    setZoom(zoom)
+    const dragAt = (distance: number) => {
+      editor.select(['a'])
+      const offset = -distance / Math.SQRT2 / zoom
+      mouse.down(xy(local(offset, offset)))
+      return input.state.getState().drag?.type
+    }
+    expect([-10, 5, 7, 15, 17].map(dragAt)).toEqual(['move', 'resize', 'rotate', 'rotate', 'marquee'])
+  })
+
+  test('Shift snaps to 15 degrees within [−180, 180)', async () => {
+    const { mouse, editor, local } = await selectedInRotatedFrame({ rotation: 160 })
+    mouse.down(xy(local(60, -24)))
+    mouse.move(xy(local(124, -24)), { shiftKey: true })
+    expect(editor.state.rotationPreview?.angle).toBe(-150)
+  })
+})
+
+test.each([
+  { rotation: 15, flipX: false, resize: 30, rotate: 30 },
+  { rotation: 15, flipX: true, resize: 180, rotate: 90 },
+])('cursors point the way the handles do: %o', async ({ resize, rotate, ...placement }) => {
+  const { mouse, input, local } = await selectedInRotatedFrame(placement)
+  const cursorAt = (x: number, y: number) => {
+    mouse.move(xy(local(x, y)))
+    return decodeURIComponent(input.state.getState().cursorOverride ?? '')
+  }
+  expect(cursorAt(120, 40)).toContain(`rotate(${resize} 512 512)`)
+  expect(cursorAt(-8, -8)).toContain(`rotate(${rotate} 1002 2110)`)
+  expect(cursorAt(60, 40)).toBe('')
+})
+
+test.each([
+  { tool: 'ELLIPSE', to: [40, 80], node: { x: 40, y: 80, width: 60, height: 20 } },
+  { tool: 'FRAME', to: [130, 20], shiftKey: true, node: { x: 100, y: 20, width: 80, height: 80 } },
+  { tool: 'RECTANGLE', to: [101, 101], node: { x: 100, y: 100, width: 100, height: 100 } },
+  { tool: 'TEXT', to: [100, 100], node: { text: '', width: 200, height: 24, textAutoResize: 'WIDTH_AND_HEIGHT' } },
+  { tool: 'TEXT', to: [180, 150], node: { width: 80, height: 50, textAutoResize: 'NONE' } },
+] as const)('drawing with $tool to $to is one undo step', async ({ tool, to, node, ...keys }) => {
+  const { mouse, editor, graph, pageId } = await createInputFixture([])
+  editor.setTool(tool)
+  mouse.drag([100, 100], to, keys)
+  const drawn = editor.getSelectedNode()
+  expect(drawn).toMatchObject({ type: tool, ...node })
+  expect(editor.state).toMatchObject({ activeTool: 'SELECT', editingTextId: tool === 'TEXT' ? drawn?.id : null })
+  editor.commitTextEdit()
+  editor.undoAction()
+  expect(graph.getChildren(pageId)).toEqual([])
+  editor.redoAction()
+  expect(graph.getChildren(pageId)).toMatchObject([node])
+})

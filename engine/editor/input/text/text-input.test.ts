@@ -1,0 +1,135 @@
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import type { StyleRun } from '../../../document/records/text-style'
+import { box, createInputFixture, undoLabels } from '../testing/input-fixture'
+import { createCaretBlink } from './caret-blink'
+import { createComposition } from './composition'
+import { getEditedText } from './edited-text'
+import { handleCaretKey, handleShortcutKey } from './text-keys'
+
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+const bold = (start: number, length: number): StyleRun => ({ start, length, style: { fontWeight: 700 } })
+
+/** A text being edited, with the caret at its end. */
+async function editText(text: string, styleRuns: StyleRun[] = []) {
+  const { editor, node } = await createInputFixture([box('text', 0, 0, 400, 100, { type: 'TEXT', text, styleRuns })])
+  editor.startTextEditing('text')
+  const textArea = { value: '' }
+  const composition = createComposition(editor, textArea, () => {})
+
+  /** Takes keys like "Shift+ArrowLeft" and returns whether the last one was handled. */
+  function press(...keys: string[]): boolean | undefined {
+    return keys
+      .map((key) => {
+        const parts = key.split('+')
+        const [shiftKey, altKey, ctrlKey] = [parts.includes('Shift'), parts.includes('Alt'), parts.includes('Mod')]
+        const stroke = { code: parts.at(-1)!, shiftKey, altKey, ctrlKey, metaKey: false }
+        const edited = getEditedText(editor)!
+        return handleCaretKey(edited, stroke) || handleShortcutKey(edited, stroke)
+      })
+      .at(-1)
+  }
+
+  function input(value: string): void {
+    textArea.value = value
+    composition.onInput()
+  }
+
+  return { editor, node: node('text'), composition, press, input }
+}
+
+test.each([
+  [['Backspace'], 'one two\nthree fou'],
+  [['Alt+Backspace'], 'one two\nthree '],
+  [['Mod+Backspace'], 'one two\n'],
+  [['ArrowUp', 'Home', 'Delete'], 'ne two\nthree four'],
+  [['Mod+ArrowLeft', 'Alt+Delete'], 'one two\n four'],
+  [['Alt+ArrowLeft', 'ArrowLeft', 'Mod+Delete'], 'one two\nthree'],
+  [['Home', 'Shift+Alt+ArrowRight', 'Enter'], 'one two\n\n four'],
+  [['Mod+KeyA', 'Delete'], ''],
+])('%j gives %j', async (keys, expected) => {
+  const { node, press } = await editText('one two\nthree four')
+  press(...keys)
+  expect(node.text).toBe(expected)
+})
+
+test('printable keys and the clipboard keys are left to the text area', async () => {
+  const { press } = await editText('a')
+  expect(['KeyB', 'Mod+KeyC', 'Mod+KeyX', 'Mod+KeyV', 'Mod+KeyZ'].filter((key) => press(key))).toEqual([])
+})
+
+test('style runs follow typing and lose a whole emoji; the edit is one undo step', async () => {
+  const { editor, node, press, input } = await editText('a👩‍👩‍👧b', [bold(1, 9)])
+  input('c')
+  press('ArrowLeft', 'ArrowLeft', 'Backspace')
+  expect(node).toMatchObject({ text: 'abc', styleRuns: [bold(1, 1)] })
+  editor.commitTextEdit()
+  expect(undoLabels(editor)).toEqual(['Edit text'])
+})
+
+test('style shortcuts apply to the selection, else to the node', async () => {
+  const { editor, node, press } = await editText('abcd', [bold(0, 1)])
+  press('Mod+KeyI', 'Mod+KeyU', 'Mod+KeyA', 'Mod+KeyB')
+  expect(node).toMatchObject({ italic: true, textDecoration: 'UNDERLINE', styleRuns: [bold(0, 4)] })
+  press('Mod+KeyB')
+  expect(node).toMatchObject({ fontWeight: 400, styleRuns: [] })
+  expect(undoLabels(editor)).toEqual(['Toggle italic', 'Toggle underline', 'Toggle bold', 'Toggle bold'])
+})
+
+describe('input method', () => {
+  async function composeOverSelection() {
+    const fixture = await editText('abcd', [bold(3, 1)])
+    fixture.press('ArrowLeft', 'Shift+ArrowLeft', 'Shift+ArrowLeft')
+    fixture.composition.onCompositionStart()
+    fixture.composition.onCompositionUpdate('nihao')
+    fixture.input('nihao')
+    expect(fixture.node).toMatchObject({ text: 'anihaod', styleRuns: [bold(6, 1)] })
+    return fixture
+  }
+
+  test('commits once when the last input comes before the end', async () => {
+    const { node, composition, input } = await composeOverSelection()
+    input('你好')
+    composition.onCompositionEnd('你好')
+    expect(node).toMatchObject({ text: 'a你好d', styleRuns: [bold(3, 1)] })
+  })
+
+  test.each([
+    [250, 'anihaod'],
+    [300, 'anihaonihaod'],
+  ])('the same text %d ms after the end gives %s', async (delay, expected) => {
+    const { node, composition, input } = await composeOverSelection()
+    vi.useFakeTimers()
+    composition.onCompositionEnd('nihao')
+    vi.advanceTimersByTime(delay)
+    input('nihao')
+    expect(node.text).toBe(expected)
+  })
+
+  test('canceling restores text, runs and selection', async () => {
+    const { editor, node, composition, input } = await composeOverSelection()
+    input('')
+    composition.onCompositionEnd('')
+    expect(node).toMatchObject({ text: 'abcd', styleRuns: [bold(3, 1)] })
+    expect(editor.textEditor?.state).toMatchObject({ cursor: 1, selectionAnchor: 3 })
+  })
+})
+
+test('the caret blinks by repaints alone, and a reset restarts the interval', async () => {
+  const { editor } = await editText('a')
+  vi.useFakeTimers()
+  const { sceneVersion } = editor.state
+  const blink = createCaretBlink(editor)
+  const visibleAfter = (ms: number) => {
+    vi.advanceTimersByTime(ms)
+    return editor.textEditor?.caretVisible
+  }
+  blink.resetBlink()
+  expect(visibleAfter(700)).toBe(false)
+  blink.resetBlink()
+  expect([visibleAfter(529), visibleAfter(1)]).toEqual([true, false])
+  blink.stopBlink()
+  expect([vi.getTimerCount(), editor.state.sceneVersion]).toEqual([0, sceneVersion])
+})
