@@ -9,6 +9,7 @@ import { builtInFonts } from '../../engine/fonts/built-in/vite-plugin'
 import { unifontWithoutNode } from '../../engine/fonts/web/vite-plugin'
 
 export interface EnginePages {
+  url: string
   /** A fresh test page whose canvas is ready. The previous one is closed. */
   open(options?: BrowserContextOptions): Promise<Page>
   close(): Promise<void>
@@ -33,6 +34,7 @@ export async function serveEnginePage(): Promise<EnginePages> {
   const server = await preview(config)
   let page: Page | undefined
   return {
+    url: fixture.url,
     async open(options) {
       await page?.close()
       page = await browser.newPage({ viewport: { width: 800, height: 600 }, ...options })

@@ -3,6 +3,7 @@
 import chineseFontUrl from '@expo-google-fonts/noto-sans-sc/400Regular/NotoSansSC_400Regular.ttf?url'
 import { type CSSProperties, StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
+import { nodeHandlePoints } from '../../../engine/document/geometry/node-transform'
 import { SceneGraph } from '../../../engine/document/graph/scene-graph'
 import type { DocumentColorSpace } from '../../../engine/document/records/color'
 import { hashImageBytes } from '../../../engine/document/records/image-hash'
@@ -17,12 +18,26 @@ import {
   useCanvasContext,
 } from '../../../engine/view/canvas/canvas-root'
 import { provideEditor } from '../../../engine/view/editor-context'
+import {
+  useCanvasInput,
+  useCursorOverride,
+  useTextEditInput,
+} from '../../../engine/view/use-canvas-input'
+import { mountLayerPanel } from './layer-panel'
 
 const CHINESE_FAMILY = 'Noto Sans SC'
 
 function Canvas({ style }: { style: CSSProperties }) {
   const { canvasRef } = useCanvasContext()
-  return <canvas ref={canvasRef} style={{ position: 'fixed', left: 0, top: 0, ...style }} />
+  const cursor = useCursorOverride(useCanvasInput()) ?? undefined
+  useTextEditInput()
+  return (
+    <canvas
+      ref={canvasRef}
+      tabIndex={0}
+      style={{ position: 'fixed', left: 0, top: 0, outline: 0, cursor, ...style }}
+    />
+  )
 }
 
 function newEditor(colorSpace: DocumentColorSpace = 'srgb'): Editor {
@@ -69,6 +84,8 @@ async function start() {
     solidFill,
     newEditor,
     mount,
+    mountLayerPanel: () => mountLayerPanel(editor),
+    handlesOf: (id: string) => nodeHandlePoints(editor.graph.getNode(id)!, editor.graph),
     /** Creates a node, by default on the current page, and returns its id. */
     add: (type: SceneNodeType, fields: NodeChanges, parentId = editor.state.currentPageId) =>
       editor.graph.createNode(type, parentId, fields).id,

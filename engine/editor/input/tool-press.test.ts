@@ -4,12 +4,16 @@ import { box, createInputFixture, undoLabels } from './testing/input-fixture'
 
 afterEach(() => vi.restoreAllMocks())
 
-const group = (id: string, x: number, children: ReturnType<typeof box>[]) => box(id, x, 0, 200, 200, { type: 'GROUP', children })
+const group = (id: string, x: number, children: ReturnType<typeof box>[]) =>
+  box(id, x, 0, 200, 200, { type: 'GROUP', children })
 const text = (id: string, x: number, y: number, fields = {}) =>
   box(id, x, y, 200, 40, { type: 'TEXT', text: 'alpha beta', fontSize: 30, ...fields })
 
 test('a click selects, Shift toggles, and a click on a member keeps the selection', async () => {
-  const { mouse, selection, editor } = await createInputFixture([box('a', 0, 0, 50, 50), box('b', 100, 0, 50, 50)])
+  const { mouse, selection, editor } = await createInputFixture([
+    box('a', 0, 0, 50, 50),
+    box('b', 100, 0, 50, 50),
+  ])
   mouse.click([25, 25])
   mouse.click([125, 25], { shiftKey: true })
   mouse.click([25, 25])
@@ -36,7 +40,10 @@ test('a marquee selects what it overlaps, except locked and hidden nodes', async
 })
 
 test('a double click enters a group and a click outside leaves it', async () => {
-  const { mouse, selection, editor } = await createInputFixture([group('group', 0, [box('child', 0, 0, 50, 50)]), box('other', 300, 0, 50, 50)])
+  const { mouse, selection, editor } = await createInputFixture([
+    group('group', 0, [box('child', 0, 0, 50, 50)]),
+    box('other', 300, 0, 50, 50),
+  ])
   mouse.doubleClick([25, 25])
   expect([selection(), editor.state.enteredContainerId]).toEqual([['child'], 'group'])
   mouse.click([150, 150])
@@ -47,7 +54,14 @@ test('a double click enters a group and a click outside leaves it', async () => 
 
 test('protected nodes are selected, but never entered, moved, resized or rotated', async () => {
   const { mouse, selection, editor, node, input } = await createInputFixture([
-    box('fixed', 0, 0, 400, 400, { type: 'FRAME', fills: [], children: [group('inner', 0, [box('leaf', 0, 0, 50, 50)]), box('background', 250, 250, 100, 100)] }),
+    box('fixed', 0, 0, 400, 400, {
+      type: 'FRAME',
+      fills: [],
+      children: [
+        group('inner', 0, [box('leaf', 0, 0, 50, 50)]),
+        box('background', 250, 250, 100, 100),
+      ],
+    }),
   ])
   editor.state.protectedNodeIds = new Set(['fixed', 'background'])
   mouse.drag([300, 300], [330, 330])
@@ -69,7 +83,10 @@ test('protected nodes are selected, but never entered, moved, resized or rotated
 })
 
 test('hovering highlights unselected nodes with a repaint only', async () => {
-  const { mouse, editor, input } = await createInputFixture([box('a', 0, 0, 50, 50), box('b', 100, 0, 50, 50)])
+  const { mouse, editor, input } = await createInputFixture([
+    box('a', 0, 0, 50, 50),
+    box('b', 100, 0, 50, 50),
+  ])
   const { sceneVersion } = editor.state
   mouse.click([25, 25])
   mouse.move([25, 25])
@@ -82,8 +99,11 @@ test('hovering highlights unselected nodes with a repaint only', async () => {
 })
 
 test('clicks in a rotated, flipped text place the caret, then select the word, then all', async () => {
-  const { mouse, editor, graph, node } = await createInputFixture([text('text', 100, 100, { rotation: 70, flipX: true })])
-  const at = (x: number) => Object.values(localToPage(node('text'), graph, { x, y: 20 })) as [number, number]
+  const { mouse, editor, graph, node } = await createInputFixture([
+    text('text', 100, 100, { rotation: 70, flipX: true }),
+  ])
+  const at = (x: number) =>
+    Object.values(localToPage(node('text'), graph, { x, y: 20 })) as [number, number]
   const now = vi.spyOn(performance, 'now').mockReturnValue(0)
   mouse.doubleClick(at(30))
   const textEditor = editor.textEditor!
@@ -94,17 +114,28 @@ test('clicks in a rotated, flipped text place the caret, then select the word, t
     mouse.click(at(x))
     return textEditor.getSelectedText()
   }
-  expect([1000, 1100, 1200].map((time) => selectedAfterClick(time, 110))).toEqual(['', 'beta', 'alpha beta'])
+  expect([1000, 1100, 1200].map((time) => selectedAfterClick(time, 110))).toEqual([
+    '',
+    'beta',
+    'alpha beta',
+  ])
   expect([100, 108, 116].map((x) => selectedAfterClick(2000, x))).toEqual(['', '', ''])
   mouse.drag(at(1), at(190))
   expect(textEditor.getSelectedText()).toBe('alpha beta')
 })
 
 test('a press on another text edits that one; elsewhere it commits; locked text is not edited', async () => {
-  const { mouse, editor, selection } = await createInputFixture([text('first', 0, 0), text('second', 0, 100), text('locked', 0, 200, { locked: true })])
+  const { mouse, editor, selection } = await createInputFixture([
+    text('first', 0, 0),
+    text('second', 0, 100),
+    text('locked', 0, 200, { locked: true }),
+  ])
   mouse.doubleClick([30, 20])
   mouse.click([110, 120])
-  expect([editor.state.editingTextId, editor.textEditor?.getSelectedText()]).toEqual(['second', 'beta'])
+  expect([editor.state.editingTextId, editor.textEditor?.getSelectedText()]).toEqual([
+    'second',
+    'beta',
+  ])
   mouse.doubleClick([30, 220])
   expect([editor.state.editingTextId, selection()]).toEqual([null, ['locked']])
 })

@@ -3,7 +3,13 @@ import { localToPage, nodeHandlePoints } from '../../document/geometry/node-tran
 import type { LocalPoint, PagePoint } from '../../document/records/point'
 import type { CanvasRenderer } from '../renderer/canvas-renderer'
 import type { OverlayState } from '../scene/overlay-state'
-import { countDifferentPixels, createRasterRenderer, createScene, framePixels, type NodeSpec } from '../testing/scene-fixture'
+import {
+  countDifferentPixels,
+  createRasterRenderer,
+  createScene,
+  framePixels,
+  type NodeSpec,
+} from '../testing/scene-fixture'
 
 const SIZE = 400
 const BLUE = [59, 130, 245]
@@ -35,23 +41,42 @@ function overlaysOf(...specs: NodeSpec[]) {
       pixels,
       rgbaAt,
       /** Whether anything is drawn within a pixel of the point. */
-      isInked: (point: PagePoint) => [-1, 0, 1].some((dx) => [-1, 0, 1].some((dy) => rgbaAt(point, dx, dy)[3]! > 30)),
+      isInked: (point: PagePoint) =>
+        [-1, 0, 1].some((dx) => [-1, 0, 1].some((dy) => rgbaAt(point, dx, dy)[3]! > 30)),
     }
   }
   return { graph, draw }
 }
 
 const BLANK = new Uint8Array(SIZE * SIZE * 4)
-const rect = (id: string, x: number, y: number, fields: Partial<NodeSpec> = {}): NodeSpec => ({ type: 'RECTANGLE', id, x, y, width: 100, height: 60, ...fields })
+const rect = (id: string, x: number, y: number, fields: Partial<NodeSpec> = {}): NodeSpec => ({
+  type: 'RECTANGLE',
+  id,
+  x,
+  y,
+  width: 100,
+  height: 60,
+  ...fields,
+})
 
 describe('a rotated, flipped node in a rotated frame', () => {
   function setUp() {
     const { graph, draw } = overlaysOf(
-      rect('frame', 50, 50, { type: 'FRAME', width: 300, height: 300, rotation: 20, children: [rect('node', 60, 90, { rotation: 35, flipX: true })] }),
+      rect('frame', 50, 50, {
+        type: 'FRAME',
+        width: 300,
+        height: 300,
+        rotation: 20,
+        children: [rect('node', 60, 90, { rotation: 35, flipX: true })],
+      }),
       rect('other', 10, 10, { width: 10, height: 10 }),
     )
     const node = graph.getNode('node')!
-    return { draw, handles: nodeHandlePoints(node, graph), local: (point: LocalPoint) => localToPage(node, graph, point) }
+    return {
+      draw,
+      handles: nodeHandlePoints(node, graph),
+      local: (point: LocalPoint) => localToPage(node, graph, point),
+    }
   }
 
   test('has its handles, knob and size label where the input expects them', () => {
@@ -66,19 +91,31 @@ describe('a rotated, flipped node in a rotated frame', () => {
   test.each<[string, OverlayState]>([
     ['hover', { hoveredNodeId: 'node' }],
     ['entered container', { enteredContainerId: 'node' }],
-    ['remote selection', { remoteCursors: [{ x: 0, y: 0, color: { r: 1, g: 0, b: 0 }, selection: ['node'] }] }],
+    [
+      'remote selection',
+      { remoteCursors: [{ x: 0, y: 0, color: { r: 1, g: 0, b: 0 }, selection: ['node'] }] },
+    ],
   ])('has its %s outline on its edges', (_, overlay) => {
     const { draw, local } = setUp()
     const { isInked } = draw(overlay)
-    const isInkedNear = (x: number, y: number) => [0, 4].some((step) => isInked(local({ x: x + step, y })))
-    expect([isInkedNear(1, 0), isInkedNear(94, 0), isInkedNear(1, 60), isInkedNear(94, 60)]).toEqual([true, true, true, true])
+    const isInkedNear = (x: number, y: number) =>
+      [0, 4].some((step) => isInked(local({ x: x + step, y })))
+    expect([
+      isInkedNear(1, 0),
+      isInkedNear(94, 0),
+      isInkedNear(1, 60),
+      isInkedNear(94, 60),
+    ]).toEqual([true, true, true, true])
     expect(isInkedNear(50, 30)).toBe(false)
   })
 
   test('is enclosed by the group bounds', () => {
     const { draw, handles } = setUp()
     const corners = Object.values(handles)
-    const corner = { x: Math.max(...corners.map(({ x }) => x)), y: Math.max(...corners.map(({ y }) => y)) }
+    const corner = {
+      x: Math.max(...corners.map(({ x }) => x)),
+      y: Math.max(...corners.map(({ y }) => y)),
+    }
     expect(draw({}, ['node', 'other']).rgbaAt(corner)).toEqual([255, 255, 255, 255])
   })
 
@@ -91,7 +128,9 @@ describe('a rotated, flipped node in a rotated frame', () => {
       const { rgbaAt } = draw({})
       return Math.max(...[20, 30, 40, 50].map((x) => rgbaAt(local({ x, y: -margin }))[3]!)) / 255
     }
-    expect([alphaAt(100, 20), alphaAt(400, 5), alphaAt(750, 5), alphaAt(901, 5)]).toEqual([0.5, 1, 0.75, 0].map((alpha) => expect.closeTo(alpha, 1)))
+    expect([alphaAt(100, 20), alphaAt(400, 5), alphaAt(750, 5), alphaAt(901, 5)]).toEqual(
+      [0.5, 1, 0.75, 0].map((alpha) => expect.closeTo(alpha, 1)),
+    )
     expect(renderer.flashes.hasActiveFlashes).toBe(false)
   })
 })
@@ -99,7 +138,9 @@ describe('a rotated, flipped node in a rotated frame', () => {
 test('selection chrome measures the same at zoom 0.25 and 4', () => {
   const drawAt = (zoom: number) => {
     renderer.zoom = zoom
-    const { draw } = overlaysOf(rect('node', 100 / zoom, 100 / zoom, { width: 120 / zoom, height: 80 / zoom }))
+    const { draw } = overlaysOf(
+      rect('node', 100 / zoom, 100 / zoom, { width: 120 / zoom, height: 80 / zoom }),
+    )
     // Above the size label, whose text differs.
     return draw({}, ['node']).pixels.subarray(0, 4 * SIZE * 185)
   }
@@ -109,8 +150,8 @@ test('selection chrome measures the same at zoom 0.25 and 4', () => {
 test('a rotation preview rotates the selection; protected and edited nodes get no handles', () => {
   const { draw } = overlaysOf(rect('node', 100, 100, { type: 'COMPONENT' }))
   const knob = { x: 150, y: 76 }
-  const previewed = draw({ rotationPreview: { nodeId: 'node', angle: 90 } }, ['node'])
-  expect([previewed.isInked(knob), previewed.isInked({ x: 204, y: 130 })]).toEqual([false, true])
+  const previewed = draw({ rotationPreview: { nodeId: 'node', angle: 180 } }, ['node'])
+  expect([previewed.isInked(knob), previewed.isInked({ x: 150, y: 184 })]).toEqual([false, true])
 
   const outlined = draw({ protectedNodeIds: new Set(['node']) }, ['node'])
   expect([outlined.isInked(knob), outlined.isInked({ x: 120, y: 100 })]).toEqual([false, true])
@@ -119,8 +160,15 @@ test('a rotation preview rotates the selection; protected and edited nodes get n
 })
 
 test('only a nested parent frame is outlined', () => {
-  const inner = rect('inner', 100, 100, { type: 'FRAME', width: 200, height: 200, children: [rect('deep', 50, 80)] })
-  const { draw } = overlaysOf(rect('outer', 20, 20, { type: 'FRAME', width: 350, height: 350, children: [inner] }))
+  const inner = rect('inner', 100, 100, {
+    type: 'FRAME',
+    width: 200,
+    height: 200,
+    children: [rect('deep', 50, 80)],
+  })
+  const { draw } = overlaysOf(
+    rect('outer', 20, 20, { type: 'FRAME', width: 350, height: 350, children: [inner] }),
+  )
   expect(draw({}, ['deep']).isInked({ x: 122, y: 120 })).toBe(true)
   expect(draw({}, ['inner']).isInked({ x: 22, y: 20 })).toBe(false)
 })
@@ -130,18 +178,41 @@ test('drag feedback is mapped from the page to the screen', () => {
   const { isInked, rgbaAt } = overlaysOf().draw({
     snapGuides: [{ axis: 'x', position: 10.25, from: 20, to: 60 }],
     marquee: { x: 100, y: 100, width: 50, height: 50 },
-    layoutInsertIndicator: { parentId: '', index: 0, x: 50, y: 30, length: 40, direction: 'HORIZONTAL' },
+    layoutInsertIndicator: {
+      parentId: '',
+      index: 0,
+      x: 50,
+      y: 30,
+      length: 40,
+      direction: 'HORIZONTAL',
+    },
   })
-  expect([rgbaAt({ x: 10.25, y: 59 }), isInked({ x: 10, y: 62 })]).toEqual([[255, 0, 143, 255], false])
+  expect([rgbaAt({ x: 10.25, y: 59 }), isInked({ x: 10, y: 62 })]).toEqual([
+    [255, 0, 143, 255],
+    false,
+  ])
   expect(rgbaAt({ x: 149, y: 149 })[3]).toBe(20)
   expect([rgbaAt({ x: 89, y: 30 }), isInked({ x: 92, y: 30 })]).toEqual([[...BLUE, 255], false])
 })
 
 test('auto layout hints hatch the hovered part, mark paddings and gaps, and skip grids', () => {
   const children = [rect('first', 0, 40), rect('second', 140, 40)]
-  const row = rect('row', 50, 50, { type: 'FRAME', width: 240, height: 100, layoutMode: 'HORIZONTAL', itemSpacing: 40, paddingTop: 40, children })
+  const row = rect('row', 50, 50, {
+    type: 'FRAME',
+    width: 240,
+    height: 100,
+    layoutMode: 'HORIZONTAL',
+    itemSpacing: 40,
+    paddingTop: 40,
+    children,
+  })
   const { graph, draw } = overlaysOf(row)
-  const [inGap, inPadding, paddingMarker, badge] = [{ x: 155, y: 140 }, { x: 60, y: 60 }, { x: 160, y: 70 }, { x: 188, y: 43 }]
+  const [inGap, inPadding, paddingMarker, badge] = [
+    { x: 155, y: 140 },
+    { x: 60, y: 60 },
+    { x: 160, y: 70 },
+    { x: 188, y: 43 },
+  ]
   const inked = (hover: Omit<NonNullable<OverlayState['autoLayoutHover']>, 'nodeId'>) => {
     const { rgbaAt } = draw({ autoLayoutHover: { nodeId: 'row', ...hover } })
     return [inGap, inPadding, paddingMarker, badge].filter((point) => rgbaAt(point)[3]! > 0)
@@ -170,7 +241,12 @@ test('assistant marks end with a done flash only for marked nodes', () => {
 })
 
 test("a remote cursor's name leaves the label font's size alone", () => {
-  const { rgbaAt } = overlaysOf().draw({ remoteCursors: [{ x: 50, y: 50, color: { r: 1, g: 0, b: 0 }, name: 'Mei' }] })
-  expect([rgbaAt({ x: 52, y: 56 }), rgbaAt({ x: 59, y: 67 })]).toEqual([[255, 0, 0, 255], [255, 0, 0, 255]])
+  const { rgbaAt } = overlaysOf().draw({
+    remoteCursors: [{ x: 50, y: 50, color: { r: 1, g: 0, b: 0 }, name: 'Mei' }],
+  })
+  expect([rgbaAt({ x: 52, y: 56 }), rgbaAt({ x: 59, y: 67 })]).toEqual([
+    [255, 0, 0, 255],
+    [255, 0, 0, 255],
+  ])
   expect(renderer.text.labelFont?.getSize()).toBe(11)
 })

@@ -34,7 +34,10 @@ test('a burst of structural changes costs one rebuild, a rename none', async () 
   for (let count = 0; count < 10; count++) graph.createNode('ELLIPSE', pageId)
   await Promise.resolve()
   editor.renameNode('a', 'Logo')
-  expect(tree.state.getState()).toMatchObject({ treeVersion: 2, items: { length: 13, 0: { name: 'Logo' } } })
+  expect(tree.state.getState()).toMatchObject({
+    treeVersion: 2,
+    items: { length: 13, 0: { name: 'Logo' } },
+  })
 
   graph.deleteNode('a')
   disconnect()
@@ -70,7 +73,11 @@ test('a plain click enters the nearest container that is not protected', () => {
     tree.actions.select(id, additive)
     return editor.state.enteredContainerId
   }
-  expect([enteredBy('deep'), enteredBy('a', true), enteredBy('a')]).toEqual(['inner', 'inner', null])
+  expect([enteredBy('deep'), enteredBy('a', true), enteredBy('a')]).toEqual([
+    'inner',
+    'inner',
+    null,
+  ])
   editor.state.protectedNodeIds = new Set(['outer'])
   expect([enteredBy('deep'), enteredBy('shallow')]).toEqual(['inner', null])
 })
@@ -84,7 +91,11 @@ test.each([
   ['outer', 'reorder-above', 'deep', null],
 ] as const)('dropping %s as %s of %s', (source, type, target, order) => {
   const { editor, graph, pageId } = setUp()
-  const treeOrder = () => graph.flattenTree(pageId).map(({ node }) => node.id).join(' ')
+  const treeOrder = () =>
+    graph
+      .flattenTree(pageId)
+      .map(({ node }) => node.id)
+      .join(' ')
   const before = treeOrder()
   expect(dropRow(editor, source, target, type)).toBe(order !== null)
   expect(treeOrder()).toBe(order ?? before)

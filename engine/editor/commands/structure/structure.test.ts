@@ -14,15 +14,18 @@ function setUp() {
   return { editor: createEditor({ graph }), graph, pageId, node, before: documentOf(graph) }
 }
 
-test.each([[['a', 'frame']], [['section', 'child', 'frame', 'a', 'locked']]])('undo of deleting %j restores the order and the selection', (ids) => {
-  const { editor, graph, before } = setUp()
-  editor.select(ids)
-  editor.deleteSelected()
-  expect(ids.filter((id) => graph.getNode(id))).toEqual(ids.filter((id) => id === 'locked'))
-  expect([undoLabels(editor), editor.state.selectedIds.size]).toEqual([['Delete'], 0])
-  editor.undoAction()
-  expect([documentOf(graph), [...editor.state.selectedIds]]).toEqual([before, ids])
-})
+test.each([[['a', 'frame']], [['section', 'child', 'frame', 'a', 'locked']]])(
+  'undo of deleting %j restores the order and the selection',
+  (ids) => {
+    const { editor, graph, before } = setUp()
+    editor.select(ids)
+    editor.deleteSelected()
+    expect(ids.filter((id) => graph.getNode(id))).toEqual(ids.filter((id) => id === 'locked'))
+    expect([undoLabels(editor), editor.state.selectedIds.size]).toEqual([['Delete'], 0])
+    editor.undoAction()
+    expect([documentOf(graph), [...editor.state.selectedIds]]).toEqual([before, ids])
+  },
+)
 
 test('reorderChildWithUndo keeps x and y, and records only a real change', () => {
   const { editor, graph, pageId, node, before } = setUp()

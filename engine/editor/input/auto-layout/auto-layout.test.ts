@@ -24,14 +24,27 @@ test.each([
   ['RTL', 470, 0, 440],
   ['RTL', 330, 1, 340],
   ['RTL', 110, 3, 140],
-] as const)('over a %s row at x %d the line shows index %d at x %d', async (direction, pointerX, index, x) => {
-  const { mouse, editor } = await createInputFixture([row(direction), box('moved', 0, 500, 40, 40)])
-  mouse.down([20, 520])
-  mouse.move([pointerX, 190])
-  expect(editor.state.layoutInsertIndicator).toEqual({ parentId: 'row', index, x, y: 160, length: 60, direction: 'VERTICAL' })
-  mouse.up()
-  expect(editor.state.layoutInsertIndicator).toBeNull()
-})
+] as const)(
+  'over a %s row at x %d the line shows index %d at x %d',
+  async (direction, pointerX, index, x) => {
+    const { mouse, editor } = await createInputFixture([
+      row(direction),
+      box('moved', 0, 500, 40, 40),
+    ])
+    mouse.down([20, 520])
+    mouse.move([pointerX, 190])
+    expect(editor.state.layoutInsertIndicator).toEqual({
+      parentId: 'row',
+      index,
+      x,
+      y: 160,
+      length: 60,
+      direction: 'VERTICAL',
+    })
+    mouse.up()
+    expect(editor.state.layoutInsertIndicator).toBeNull()
+  },
+)
 
 test('a child stays in place within the band and follows the pointer once it has left', async () => {
   const { mouse, editor, node } = await createInputFixture([row()])
@@ -47,11 +60,16 @@ test('a child stays in place within the band and follows the pointer once it has
 })
 
 test('a press inside an instance in a row drags the instance', async () => {
-  const instance = box('instance', 0, 0, 100, 100, { type: 'INSTANCE', children: [box('part', 0, 0, 100, 100)] })
+  const instance = box('instance', 0, 0, 100, 100, {
+    type: 'INSTANCE',
+    children: [box('part', 0, 0, 100, 100)],
+  })
   const { mouse, editor, input } = await createInputFixture([{ ...row(), children: [instance] }])
   editor.enterContainer('instance')
   mouse.down([150, 150])
-  expect(input.state.getState().drag).toMatchObject({ originals: new Map([['instance', { x: 0, y: 0 }]]) })
+  expect(input.state.getState().drag).toMatchObject({
+    originals: new Map([['instance', { x: 0, y: 0 }]]),
+  })
 })
 
 test('hovering the selected row tells its parts apart', async () => {
@@ -77,7 +95,14 @@ test('a padding edit previews, is canceled, or is committed by the next press', 
   const open = () => {
     editor.select(['row'])
     const page = { x: 110, y: 150 }
-    return input.doubleClick({ page, screen: page, client: page, button: 0, shiftKey: false, altKey: false })
+    return input.doubleClick({
+      page,
+      screen: page,
+      client: page,
+      button: 0,
+      shiftKey: false,
+      altKey: false,
+    })
   }
   expect(open()).toBe(true)
   input.updateAutoLayoutPaddingEdit(-5)

@@ -1,8 +1,14 @@
 import { describe, expect, test } from 'vitest'
 import { box, createInputFixture, documentOf, undoLabels } from '../testing/input-fixture'
 
-const frame = (id: string, x: number, y: number, size: number, children: ReturnType<typeof box>[] = [], fields = {}) =>
-  box(id, x, y, size, size, { type: 'FRAME', fills: [], children, ...fields })
+const frame = (
+  id: string,
+  x: number,
+  y: number,
+  size: number,
+  children: ReturnType<typeof box>[] = [],
+  fields = {},
+) => box(id, x, y, size, size, { type: 'FRAME', fills: [], children, ...fields })
 
 test('a move starts at three screen pixels and is one undo step', async () => {
   const { mouse, editor, node, setZoom } = await createInputFixture([box('a', 0, 0, 200, 200)])
@@ -14,14 +20,19 @@ test('a move starts at three screen pixels and is one undo step', async () => {
 })
 
 test('locked nodes stay behind, and a child selected with its parent moves once', async () => {
-  const { mouse, editor, node } = await createInputFixture([frame('parent', 0, 0, 100, [box('child', 10, 10, 50, 50)]), box('locked', 500, 500, 50, 50, { locked: true })])
+  const { mouse, editor, node } = await createInputFixture([
+    frame('parent', 0, 0, 100, [box('child', 10, 10, 50, 50)]),
+    box('locked', 500, 500, 50, 50, { locked: true }),
+  ])
   editor.select(['child', 'parent', 'locked'])
   mouse.drag([35, 35], [235, 35])
   expect(['parent', 'child', 'locked'].map((id) => node(id).x)).toEqual([200, 10, 500])
 })
 
 test('a node in a rotated frame follows the pointer', async () => {
-  const { mouse, graph } = await createInputFixture([frame('frame', 0, 0, 300, [box('child', 125, 125, 50, 50)], { rotation: 90 })])
+  const { mouse, graph } = await createInputFixture([
+    frame('frame', 0, 0, 300, [box('child', 125, 125, 50, 50)], { rotation: 90 }),
+  ])
   mouse.drag([150, 150], [190, 160])
   expect(graph.getBoxOrigin('child')).toEqual({ x: expect.closeTo(165), y: expect.closeTo(135) })
 })
@@ -42,7 +53,9 @@ describe('snapping', () => {
     mouse.down([25, 15])
     mouse.move([25 + dx, 15])
     const from = expect.closeTo(rotation ? -10 : 0)
-    expect(editor.state.snapGuides).toEqual(position ? [{ axis: 'x', position, from, to: 300 }] : [])
+    expect(editor.state.snapGuides).toEqual(
+      position ? [{ axis: 'x', position, from, to: 300 }] : [],
+    )
     mouse.up()
     expect([node('moved').x, editor.state.snapGuides]).toEqual([x, []])
   })
@@ -50,7 +63,11 @@ describe('snapping', () => {
 
 describe('dropping', () => {
   const scene = () => [
-    frame('home', 0, 0, 200, [box('below', 150, 150, 20, 20), box('moved', 20, 20, 40, 40), box('above', 150, 100, 20, 20)]),
+    frame('home', 0, 0, 200, [
+      box('below', 150, 150, 20, 20),
+      box('moved', 20, 20, 40, 40),
+      box('above', 150, 100, 20, 20),
+    ]),
     frame('stacked', 0, 0, 200),
     frame('other', 300, 0, 200),
   ]
@@ -72,7 +89,13 @@ describe('dropping', () => {
   })
 
   test('a section is not dropped into a frame', async () => {
-    const { mouse, editor } = await createInputFixture([frame('frame', 300, 0, 200), box('section', 0, 0, 100, 100, { type: 'SECTION', children: [box('content', 0, 0, 100, 100)] })])
+    const { mouse, editor } = await createInputFixture([
+      frame('frame', 300, 0, 200),
+      box('section', 0, 0, 100, 100, {
+        type: 'SECTION',
+        children: [box('content', 0, 0, 100, 100)],
+      }),
+    ])
     editor.select(['section', 'content'])
     mouse.down([50, 50])
     mouse.move([400, 100])
@@ -81,12 +104,21 @@ describe('dropping', () => {
 })
 
 test('Alt-drag moves a named copy; without movement the copy is discarded', async () => {
-  const { mouse, editor, graph, selection, pageId } = await createInputFixture([box('a', 0, 0, 50, 50)])
+  const { mouse, editor, graph, selection, pageId } = await createInputFixture([
+    box('a', 0, 0, 50, 50),
+  ])
   mouse.click([25, 25], { altKey: true })
-  expect([graph.getChildren(pageId).length, selection(), undoLabels(editor)]).toEqual([1, ['a'], []])
+  expect([graph.getChildren(pageId).length, selection(), undoLabels(editor)]).toEqual([
+    1,
+    ['a'],
+    [],
+  ])
 
   mouse.drag([25, 25], [225, 125], { altKey: true })
-  expect(graph.getChildren(pageId)).toMatchObject([{ name: 'a', x: 0 }, { name: 'a copy', x: 200 }])
+  expect(graph.getChildren(pageId)).toMatchObject([
+    { name: 'a', x: 0 },
+    { name: 'a copy', x: 200 },
+  ])
   expect(undoLabels(editor)).toEqual(['Duplicate'])
   editor.undoAction()
   expect([graph.getChildren(pageId).length, selection()]).toEqual([1, ['a']])

@@ -1,5 +1,9 @@
 import { describe, expect, test } from 'vitest'
-import { type HandleName, localToPage, nodeHandlePoints } from '../../../document/geometry/node-transform'
+import {
+  type HandleName,
+  localToPage,
+  nodeHandlePoints,
+} from '../../../document/geometry/node-transform'
 import type { Point } from '../../../document/records/point'
 import { box, createInputFixture, documentOf, undoLabels, type XY } from '../testing/input-fixture'
 import { resizeRect } from './resize-rect'
@@ -7,12 +11,22 @@ import { resizeRect } from './resize-rect'
 const xy = ({ x, y }: Point): XY => [x, y]
 const near = ({ x, y }: Point) => ({ x: expect.closeTo(x), y: expect.closeTo(y) })
 
-const PLACEMENTS = [{ rotation: 0 }, { rotation: 35 }, { rotation: 180 }, { rotation: 20, flipX: true }, { rotation: 0, flipY: true }]
+const PLACEMENTS = [
+  { rotation: 0 },
+  { rotation: 35 },
+  { rotation: 180 },
+  { rotation: 20, flipX: true },
+  { rotation: 0, flipY: true },
+]
 
 /** A selected 120 × 80 node in a rotated frame. */
 async function selectedInRotatedFrame(placement: (typeof PLACEMENTS)[number]) {
   const fixture = await createInputFixture([
-    box('frame', 0, 0, 400, 400, { type: 'FRAME', rotation: 15, children: [box('a', 100, 100, 120, 80, placement)] }),
+    box('frame', 0, 0, 400, 400, {
+      type: 'FRAME',
+      rotation: 15,
+      children: [box('a', 100, 100, 120, 80, placement)],
+    }),
   ])
   const { editor, graph, node } = fixture
   editor.select(['a'])
@@ -37,19 +51,26 @@ describe('resize', () => {
     expect(Object.values(resizeRect(handle, before, { x, y }, lockAspect))).toEqual(expected)
   })
 
-  test.each(PLACEMENTS)('the handle follows the pointer and its opposite stays: %o', async (placement) => {
-    const { mouse, editor, handles, local } = await selectedInRotatedFrame(placement)
-    const { nw, se } = handles()
-    const target = local(-30, -20)
-    mouse.drag(xy(nw), xy(target))
-    expect(handles()).toMatchObject({ nw: near(target), se: near(se) })
-    expect(undoLabels(editor)).toEqual(['Resize'])
-  })
+  test.each(PLACEMENTS)(
+    'the handle follows the pointer and its opposite stays: %o',
+    async (placement) => {
+      const { mouse, editor, handles, local } = await selectedInRotatedFrame(placement)
+      const { nw, se } = handles()
+      const target = local(-30, -20)
+      mouse.drag(xy(nw), xy(target))
+      expect(handles()).toMatchObject({ nw: near(target), se: near(se) })
+      expect(undoLabels(editor)).toEqual(['Resize'])
+    },
+  )
 
   test("a container's children and its own outline follow, and come back", async () => {
     const vectorNetwork = { vertices: [{ x: 100, y: 100 }], segments: [], regions: [] }
     const { mouse, editor, graph, node } = await createInputFixture([
-      box('group', 0, 0, 100, 100, { type: 'GROUP', vectorNetwork, children: [box('child', 50, 50, 50, 50, { vectorNetwork })] }),
+      box('group', 0, 0, 100, 100, {
+        type: 'GROUP',
+        vectorNetwork,
+        children: [box('child', 50, 50, 50, 50, { vectorNetwork })],
+      }),
     ])
     const before = documentOf(graph)
     editor.select(['group'])
@@ -77,17 +98,28 @@ describe('rotation', () => {
     expect([undoLabels(editor), editor.state.rotationPreview]).toEqual([['Rotate'], null])
   })
 
-  test.each([0.25, 4])('a corner zone lies 6 to 16 screen pixels outside at zoom %d', async (zoom) => {
-    const { mouse, input, editor, local, setZoom } = await selectedInRotatedFrame({ rotation: 180 })
-    setZoom(zoom)
-    const dragAt = (distance: number) => {
-      editor.select(['a'])
-      const offset = -distance / Math.SQRT2 / zoom
-      mouse.down(xy(local(offset, offset)))
-      return input.state.getState().drag?.type
-    }
-    expect([-10, 5, 7, 15, 17].map(dragAt)).toEqual(['move', 'resize', 'rotate', 'rotate', 'marquee'])
-  })
+  test.each([0.25, 4])(
+    'a corner zone lies 6 to 16 screen pixels outside at zoom %d',
+    async (zoom) => {
+      const { mouse, input, editor, local, setZoom } = await selectedInRotatedFrame({
+        rotation: 180,
+      })
+      setZoom(zoom)
+      const dragAt = (distance: number) => {
+        editor.select(['a'])
+        const offset = -distance / Math.SQRT2 / zoom
+        mouse.down(xy(local(offset, offset)))
+        return input.state.getState().drag?.type
+      }
+      expect([-10, 5, 7, 15, 17].map(dragAt)).toEqual([
+        'move',
+        'resize',
+        'rotate',
+        'rotate',
+        'marquee',
+      ])
+    },
+  )
 
   test('Shift snaps to 15 degrees within [−180, 180)', async () => {
     const { mouse, editor, local } = await selectedInRotatedFrame({ rotation: 160 })
@@ -115,7 +147,11 @@ test.each([
   { tool: 'ELLIPSE', to: [40, 80], node: { x: 40, y: 80, width: 60, height: 20 } },
   { tool: 'FRAME', to: [130, 20], shiftKey: true, node: { x: 100, y: 20, width: 80, height: 80 } },
   { tool: 'RECTANGLE', to: [101, 101], node: { x: 100, y: 100, width: 100, height: 100 } },
-  { tool: 'TEXT', to: [100, 100], node: { text: '', width: 200, height: 24, textAutoResize: 'WIDTH_AND_HEIGHT' } },
+  {
+    tool: 'TEXT',
+    to: [100, 100],
+    node: { text: '', width: 200, height: 24, textAutoResize: 'WIDTH_AND_HEIGHT' },
+  },
   { tool: 'TEXT', to: [180, 150], node: { width: 80, height: 50, textAutoResize: 'NONE' } },
 ] as const)('drawing with $tool to $to is one undo step', async ({ tool, to, node, ...keys }) => {
   const { mouse, editor, graph, pageId } = await createInputFixture([])
@@ -123,7 +159,10 @@ test.each([
   mouse.drag([100, 100], to, keys)
   const drawn = editor.getSelectedNode()
   expect(drawn).toMatchObject({ type: tool, ...node })
-  expect(editor.state).toMatchObject({ activeTool: 'SELECT', editingTextId: tool === 'TEXT' ? drawn?.id : null })
+  expect(editor.state).toMatchObject({
+    activeTool: 'SELECT',
+    editingTextId: tool === 'TEXT' ? drawn?.id : null,
+  })
   editor.commitTextEdit()
   editor.undoAction()
   expect(graph.getChildren(pageId)).toEqual([])

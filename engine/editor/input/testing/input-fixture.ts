@@ -1,7 +1,11 @@
 import { onTestFinished } from 'vitest'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { omitKeys } from '../../../document/records/plain-data'
-import { createRasterRenderer, createScene, type NodeSpec } from '../../../render/testing/scene-fixture'
+import {
+  createRasterRenderer,
+  createScene,
+  type NodeSpec,
+} from '../../../render/testing/scene-fixture'
 import { createEditor, type Editor } from '../../create-editor'
 import { createCanvasInputController } from '../canvas-input-controller'
 import { MouseButton, type PointerSample } from '../pointer-sample'
@@ -10,13 +14,22 @@ import type { CanvasInputOptions } from '../tool-context'
 export type XY = readonly [x: number, y: number]
 type Keys = Partial<Pick<PointerSample, 'button' | 'shiftKey' | 'altKey'>>
 
-export function box(id: string, x: number, y: number, width: number, height: number, fields: Partial<NodeSpec> = {}): NodeSpec {
+export function box(
+  id: string,
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+  fields: Partial<NodeSpec> = {},
+): NodeSpec {
   return { type: 'RECTANGLE', id, name: id, x, y, width, height, ...fields }
 }
 
 /** Every node's fields, except what undo doesn't restore. */
 export function documentOf(graph: SceneGraph) {
-  return structuredClone(Object.fromEntries([...graph.nodes].map(([id, node]) => [id, omitKeys(node, ['source'])])))
+  return structuredClone(
+    Object.fromEntries([...graph.nodes].map(([id, node]) => [id, omitKeys(node, ['source'])])),
+  )
 }
 
 export function undoLabels({ undo }: Editor): string[] {
@@ -38,7 +51,15 @@ export async function createInputFixture(specs: NodeSpec[], options?: CanvasInpu
   function sample([x, y]: XY, keys?: Keys): PointerSample {
     const { zoom, panX, panY } = editor.state
     const screen = { x: x * zoom + panX, y: y * zoom + panY }
-    return { page: { x, y }, screen, client: screen, button: MouseButton.left, shiftKey: false, altKey: false, ...keys }
+    return {
+      page: { x, y },
+      screen,
+      client: screen,
+      button: MouseButton.left,
+      shiftKey: false,
+      altKey: false,
+      ...keys,
+    }
   }
 
   const mouse = {

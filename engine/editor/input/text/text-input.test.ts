@@ -10,11 +10,17 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const bold = (start: number, length: number): StyleRun => ({ start, length, style: { fontWeight: 700 } })
+const bold = (start: number, length: number): StyleRun => ({
+  start,
+  length,
+  style: { fontWeight: 700 },
+})
 
 /** A text being edited, with the caret at its end. */
 async function editText(text: string, styleRuns: StyleRun[] = []) {
-  const { editor, node } = await createInputFixture([box('text', 0, 0, 400, 100, { type: 'TEXT', text, styleRuns })])
+  const { editor, node } = await createInputFixture([
+    box('text', 0, 0, 400, 100, { type: 'TEXT', text, styleRuns }),
+  ])
   editor.startTextEditing('text')
   const textArea = { value: '' }
   const composition = createComposition(editor, textArea, () => {})
@@ -24,7 +30,11 @@ async function editText(text: string, styleRuns: StyleRun[] = []) {
     return keys
       .map((key) => {
         const parts = key.split('+')
-        const [shiftKey, altKey, ctrlKey] = [parts.includes('Shift'), parts.includes('Alt'), parts.includes('Mod')]
+        const [shiftKey, altKey, ctrlKey] = [
+          parts.includes('Shift'),
+          parts.includes('Alt'),
+          parts.includes('Mod'),
+        ]
         const stroke = { code: parts.at(-1)!, shiftKey, altKey, ctrlKey, metaKey: false }
         const edited = getEditedText(editor)!
         return handleCaretKey(edited, stroke) || handleShortcutKey(edited, stroke)
@@ -57,7 +67,9 @@ test.each([
 
 test('printable keys and the clipboard keys are left to the text area', async () => {
   const { press } = await editText('a')
-  expect(['KeyB', 'Mod+KeyC', 'Mod+KeyX', 'Mod+KeyV', 'Mod+KeyZ'].filter((key) => press(key))).toEqual([])
+  expect(
+    ['KeyB', 'Mod+KeyC', 'Mod+KeyX', 'Mod+KeyV', 'Mod+KeyZ'].filter((key) => press(key)),
+  ).toEqual([])
 })
 
 test('style runs follow typing and lose a whole emoji; the edit is one undo step', async () => {
@@ -75,7 +87,12 @@ test('style shortcuts apply to the selection, else to the node', async () => {
   expect(node).toMatchObject({ italic: true, textDecoration: 'UNDERLINE', styleRuns: [bold(0, 4)] })
   press('Mod+KeyB')
   expect(node).toMatchObject({ fontWeight: 400, styleRuns: [] })
-  expect(undoLabels(editor)).toEqual(['Toggle italic', 'Toggle underline', 'Toggle bold', 'Toggle bold'])
+  expect(undoLabels(editor)).toEqual([
+    'Toggle italic',
+    'Toggle underline',
+    'Toggle bold',
+    'Toggle bold',
+  ])
 })
 
 describe('input method', () => {
