@@ -32,14 +32,15 @@ export async function serveEnginePage(): Promise<EnginePages> {
     build(config),
   ])
   const server = await preview(config)
+  const url = server.resolvedUrls!.local[0]!
   let page: Page | undefined
   return {
-    url: fixture.url,
+    url,
     async open(options) {
       await page?.close()
       page = await browser.newPage({ viewport: { width: 800, height: 600 }, ...options })
       page.on('pageerror', (error) => console.error(error))
-      await page.goto(server.resolvedUrls!.local[0]!)
+      await page.goto(url)
       await page.waitForFunction(() => 'engine' in window)
       return page
     },

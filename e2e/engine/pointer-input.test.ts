@@ -7,6 +7,8 @@ const PAGE = [245, 245, 245]
 const DRAWN_GRAY = [212, 212, 212]
 const HANDLE = [255, 255, 255]
 
+type XY = readonly [x: number, y: number]
+
 let pages: EnginePages
 beforeAll(async () => {
   pages = await serveEnginePage()
@@ -23,10 +25,10 @@ async function openWithRectangle(options?: Parameters<EnginePages['open']>[0]): 
   return page
 }
 
-async function dragWithoutRelease({ mouse }: Page, [x, y]: number[], [toX, toY]: number[]) {
-  await mouse.move(x!, y!)
+async function dragWithoutRelease({ mouse }: Page, from: XY, to: XY) {
+  await mouse.move(...from)
   await mouse.down()
-  await mouse.move(toX!, toY!, { steps: 3 })
+  await mouse.move(...to, { steps: 3 })
 }
 
 const redNode = (page: Page) => page.evaluate(() => engine.editor.getNode('red'))
@@ -57,7 +59,7 @@ test('move, resize and rotate show during the drag, and each is one undo step', 
     node,
     covered: [x, y],
   } of gestures) {
-    await dragWithoutRelease(page, [...from], [...to])
+    await dragWithoutRelease(page, from, to)
     expect((await screenshot(page)).colorAt(x, y)).toEqual(RED)
     await page.mouse.up()
     expect(await redNode(page)).toMatchObject(node)
@@ -113,7 +115,11 @@ test('a release outside the canvas, an undo and unmounting each finish a move', 
 
 test('the wheel pans, and zooms around the pointer with Ctrl; in one frame the zoom wins', async () => {
   const page = await pages.open()
-  const wheel = (...events: WheelEventInit[]) =>
+  const wheel = (
+    ...events: Partial<
+      Pick<WheelEvent, 'deltaY' | 'deltaMode' | 'metaKey' | 'clientX' | 'clientY'>
+    >[]
+  ) =>
     page.evaluate(
       (inits) =>
         inits.map((init) =>

@@ -30,7 +30,7 @@ test('a click into a rotated text moves the caret; Escape commits one undo step'
   expect(
     await page
       .locator('textarea')
-      .evaluate((area) => [getComputedStyle(area).opacity, area.offsetWidth]),
+      .evaluate((area) => [getComputedStyle(area).opacity, area.getBoundingClientRect().width]),
   ).toEqual(['0', 1])
   await page.keyboard.type('one')
   // Past the end of the line, which runs down the page.
@@ -71,6 +71,10 @@ test("Chinese through the browser's input method is committed once, or canceled"
   await compose('')
   await page.keyboard.type('x')
   expect(await textOf(page)).toBe('你好x beta')
+
+  // An undo ends the edit first, and so takes back what was typed.
+  await page.evaluate(() => engine.editor.undoAction())
+  expect([await textOf(page), await page.locator('textarea').count()]).toEqual(['alpha beta', 0])
 })
 
 test('copy, cut and paste work by keys inside the application, which denies clipboard reads', async () => {
@@ -82,7 +86,6 @@ test('copy, cut and paste work by keys inside the application, which denies clip
   })
   onTestFinished(() => running.close())
   const { page } = running.application
-  await page.goto(pages.url)
   await page.waitForFunction(() => 'engine' in window)
   await editFirstWord(page)
   await expect(page.evaluate(() => navigator.clipboard.readText())).rejects.toThrow()

@@ -8,7 +8,7 @@ import { SceneGraph } from '../../../engine/document/graph/scene-graph'
 import type { DocumentColorSpace } from '../../../engine/document/records/color'
 import { hashImageBytes } from '../../../engine/document/records/image-hash'
 import { solidFill } from '../../../engine/document/records/paint'
-import type { NodeChanges, SceneNodeType } from '../../../engine/document/records/scene-node'
+import type { SceneNode, SceneNodeType } from '../../../engine/document/records/scene-node'
 import { createEditor, type Editor } from '../../../engine/editor/create-editor'
 import { fontManager } from '../../../engine/fonts/font-manager'
 import { exportRaster } from '../../../engine/render/export/export-raster'
@@ -87,7 +87,7 @@ async function start() {
     mountLayerPanel: () => mountLayerPanel(editor),
     handlesOf: (id: string) => nodeHandlePoints(editor.graph.getNode(id)!, editor.graph),
     /** Creates a node, by default on the current page, and returns its id. */
-    add: (type: SceneNodeType, fields: NodeChanges, parentId = editor.state.currentPageId) =>
+    add: (type: SceneNodeType, fields: Partial<SceneNode>, parentId = editor.state.currentPageId) =>
       editor.graph.createNode(type, parentId, fields).id,
     /** Stores an encoded image and returns its hash. */
     addImage(bytes: ArrayLike<number>) {

@@ -47,5 +47,6 @@ export function attachCanvasInput(
     unsubscribeFromHistory()
     unsubscribeFromMessages()
     release()
+    controller.commitOpenPaddingEdit()
   }
 }

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { localToPage, nodeHandlePoints } from '../../document/geometry/node-transform'
 import { seededRandom } from '../../document/testing/seeded-random'
+import { documentState } from '../testing/editor-fixture'
 import { MouseButton } from './pointer-sample'
-import { box, createInputFixture, documentOf, type XY } from './testing/input-fixture'
+import { box, createInputFixture, type XY } from './testing/input-fixture'
 
 const TOOLS = ['RECTANGLE', 'FRAME', 'SECTION', 'TEXT', 'HAND'] as const
 
@@ -29,10 +30,9 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
   'random gestures and interruptions leave nothing half done (seed %d)',
   async (seed) => {
     const { mouse, editor, graph, input } = await createInputFixture(scene())
-    const random = seededRandom(seed)
-    const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)]!
-    const keys = () => ({ shiftKey: random() < 0.2, altKey: random() < 0.15 })
-    const anywhere = (): XY => [random() * 450, random() * 400]
+    const { float, chance, pick } = seededRandom(seed)
+    const keys = () => ({ shiftKey: chance(0.2), altKey: chance(0.15) })
+    const anywhere = (): XY => [float(0, 450), float(0, 400)]
     const onHandle = (): XY => {
       const node = editor.getSelectedNode()
       if (!node) return anywhere()
@@ -55,10 +55,11 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
       () => editor.setTool('SELECT'),
       () => pick([editor.undoAction, editor.redoAction, editor.deleteSelected])(),
     ]
-    // What `attachCanvasInput` does for a real canvas.
+    // What `attachCanvasInput` and `attachTextEditInput` do for a real canvas.
     editor.onEditorEvent('history:will-change', input.release)
+    editor.onEditorEvent('history:will-change', editor.commitTextEdit)
 
-    const before = documentOf(graph)
+    const before = documentState(graph)
     for (let step = 0; step < 200; step++) pick(steps)()
     mouse.up()
     editor.commitTextEdit()
@@ -71,12 +72,12 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
       layoutInsertIndicator: null,
     })
 
-    const after = documentOf(graph)
+    const after = documentState(graph)
     const entryCount = editor.undo.undoStack.length
     expect(entryCount).toBeGreaterThan(10)
     for (let entry = 0; entry < entryCount; entry++) editor.undoAction()
-    expect(documentOf(graph)).toEqual(before)
+    expect(documentState(graph)).toEqual(before)
     for (let entry = 0; entry < entryCount; entry++) editor.redoAction()
-    expect(documentOf(graph)).toEqual(after)
+    expect(documentState(graph)).toEqual(after)
   },
 )

@@ -57,7 +57,7 @@ export function createCanvasInputController(
 
   function press(pointer: PointerSample): void {
     release()
-    padding.commitOpenEdit()
+    padding.actions.commitOpenPaddingEdit()
     editor.setHoveredNode(null)
     if (clicks.recordClick(pointer.screen) === 1)
       selectionAtSequenceStart = editor.state.selectedIds

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { createScene } from '../../../render/testing/scene-fixture'
 import { createEditor } from '../../create-editor'
-import { box, documentOf, undoLabels } from '../../input/testing/input-fixture'
+import { box, undoLabels } from '../../input/testing/input-fixture'
+import { documentState } from '../../testing/editor-fixture'
 
 function setUp() {
   const { graph, pageId } = createScene(
@@ -11,7 +12,7 @@ function setUp() {
     box('section', 0, 0, 10, 10, { type: 'SECTION' }),
   )
   const node = (id: string) => graph.getNode(id)!
-  return { editor: createEditor({ graph }), graph, pageId, node, before: documentOf(graph) }
+  return { editor: createEditor({ graph }), graph, pageId, node, before: documentState(graph) }
 }
 
 test.each([[['a', 'frame']], [['section', 'child', 'frame', 'a', 'locked']]])(
@@ -23,7 +24,7 @@ test.each([[['a', 'frame']], [['section', 'child', 'frame', 'a', 'locked']]])(
     expect(ids.filter((id) => graph.getNode(id))).toEqual(ids.filter((id) => id === 'locked'))
     expect([undoLabels(editor), editor.state.selectedIds.size]).toEqual([['Delete'], 0])
     editor.undoAction()
-    expect([documentOf(graph), [...editor.state.selectedIds]]).toEqual([before, ids])
+    expect([documentState(graph), [...editor.state.selectedIds]]).toEqual([before, ids])
   },
 )
 
@@ -35,7 +36,7 @@ test('reorderChildWithUndo keeps x and y, and records only a real change', () =>
   editor.reorderChildWithUndo('a', 'frame', 0)
   expect([node('frame').childIds, node('a').x]).toEqual([['a', 'child'], 0])
   editor.undoAction()
-  expect(documentOf(graph)).toEqual(before)
+  expect(documentState(graph)).toEqual(before)
 })
 
 test('reparentNodes keeps page positions and leaves a section out of a frame', () => {

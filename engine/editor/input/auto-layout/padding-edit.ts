@@ -19,13 +19,14 @@ export interface PaddingEditActions {
   updateAutoLayoutPaddingEdit(value: number): void
   commitAutoLayoutPaddingEdit(value: number): void
   cancelAutoLayoutPaddingEdit(): void
+  /** Commits the value that is showing, if an edit is open. */
+  commitOpenPaddingEdit(): void
 }
 
 interface PaddingEditor {
   actions: PaddingEditActions
   /** Returns whether a padding of the selected frame lies under the point. */
   openAt(point: PagePoint): boolean
-  commitOpenEdit(): void
 }
 
 export function createPaddingEditor(
@@ -58,6 +59,9 @@ export function createPaddingEditor(
       }
       setEdit(null)
     },
+    commitOpenPaddingEdit() {
+      if (edit) actions.commitAutoLayoutPaddingEdit(edit.value)
+    },
     cancelAutoLayoutPaddingEdit() {
       if (edit) editor.updateNode(edit.nodeId, paddingChange(edit, edit.previous))
       setEdit(null)
@@ -73,9 +77,6 @@ export function createPaddingEditor(
       const value = frame[PADDING_FIELDS[hover.side]]
       setEdit({ nodeId: frame.id, side: hover.side, value, previous: value })
       return true
-    },
-    commitOpenEdit() {
-      if (edit) actions.commitAutoLayoutPaddingEdit(edit.value)
     },
   }
 }

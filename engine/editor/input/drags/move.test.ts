@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { box, createInputFixture, documentOf, undoLabels } from '../testing/input-fixture'
+import { documentState } from '../../testing/editor-fixture'
+import { box, createInputFixture, undoLabels } from '../testing/input-fixture'
 
 const frame = (
   id: string,
@@ -80,12 +81,12 @@ describe('dropping', () => {
     { name: 'keeps its parent outside it', to: [100, 400], keepParents: true, parent: 'home' },
   ] as const)('$name, and undo restores the order', async ({ to, parent, ...options }) => {
     const { mouse, editor, graph, node, pageId } = await createInputFixture(scene(), options)
-    const before = documentOf(graph)
+    const before = documentState(graph)
     mouse.drag([40, 40], to)
     expect(node('moved').parentId).toBe(parent ?? pageId)
     expect(graph.getBoxOrigin('moved')).toEqual({ x: to[0] - 20, y: to[1] - 20 })
     editor.undoAction()
-    expect(documentOf(graph)).toEqual(before)
+    expect(documentState(graph)).toEqual(before)
   })
 
   test('a section is not dropped into a frame', async () => {

@@ -5,7 +5,8 @@ import {
   nodeHandlePoints,
 } from '../../../document/geometry/node-transform'
 import type { Point } from '../../../document/records/point'
-import { box, createInputFixture, documentOf, undoLabels, type XY } from '../testing/input-fixture'
+import { documentState } from '../../testing/editor-fixture'
+import { box, createInputFixture, undoLabels, type XY } from '../testing/input-fixture'
 import { resizeRect } from './resize-rect'
 
 const xy = ({ x, y }: Point): XY => [x, y]
@@ -72,12 +73,12 @@ describe('resize', () => {
         children: [box('child', 50, 50, 50, 50, { vectorNetwork })],
       }),
     ])
-    const before = documentOf(graph)
+    const before = documentState(graph)
     editor.select(['group'])
     mouse.down([100, 100])
     mouse.move([200, 200])
     mouse.move([100, 100])
-    expect(documentOf(graph)).toEqual(before)
+    expect(documentState(graph)).toEqual(before)
     mouse.up()
     expect(undoLabels(editor)).toEqual([])
 
@@ -85,7 +86,7 @@ describe('resize', () => {
     expect(node('child')).toMatchObject({ x: 100, width: 100, height: 50 })
     expect(node('group').vectorNetwork?.vertices).toEqual([{ x: 200, y: 100 }])
     editor.undoAction()
-    expect(documentOf(graph)).toEqual(before)
+    expect(documentState(graph)).toEqual(before)
   })
 })
 

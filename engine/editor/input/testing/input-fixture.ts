@@ -1,6 +1,5 @@
 import { onTestFinished } from 'vitest'
-import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { omitKeys } from '../../../document/records/plain-data'
+import { setTextMeasurer } from '../../../layout/text-measurer'
 import {
   createRasterRenderer,
   createScene,
@@ -25,13 +24,6 @@ export function box(
   return { type: 'RECTANGLE', id, name: id, x, y, width, height, ...fields }
 }
 
-/** Every node's fields, except what undo doesn't restore. */
-export function documentOf(graph: SceneGraph) {
-  return structuredClone(
-    Object.fromEntries([...graph.nodes].map(([id, node]) => [id, omitKeys(node, ['source'])])),
-  )
-}
-
 export function undoLabels({ undo }: Editor): string[] {
   return undo.undoStack.map((entry) => entry.label)
 }
@@ -44,6 +36,7 @@ export async function createInputFixture(specs: NodeSpec[], options?: CanvasInpu
   editor.setGraphicsLibrary(renderer.graphicsLibrary, renderer)
   onTestFinished(() => {
     editor.textEditor?.stop()
+    setTextMeasurer(null)
     renderer.destroy()
   })
   const input = createCanvasInputController(editor, options)

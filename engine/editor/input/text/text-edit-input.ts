@@ -84,6 +84,9 @@ function startEditingPeriod(canvas: HTMLElement, editor: Editor): () => void {
     textArea.addEventListener(type, listener, { signal })
   }
 
+  // An undo under a running edit would change the node behind the working text's back.
+  const unsubscribe = editor.onEditorEvent('history:will-change', editor.commitTextEdit)
+
   // The browser focuses the canvas after the listeners of a press have run. That includes a press
   // which started this edit, so the focus is taken back on the next frame in either case.
   const refocus = createFrameRequest(focus)
@@ -93,6 +96,7 @@ function startEditingPeriod(canvas: HTMLElement, editor: Editor): () => void {
   resetBlink()
 
   return () => {
+    unsubscribe()
     stopBlink()
     refocus.cancel()
     listeners.abort()
