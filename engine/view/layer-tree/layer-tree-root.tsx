@@ -13,9 +13,8 @@ import type { Editor } from '../../editor/create-editor'
 import { useEditor } from '../editor-context'
 import {
   type LayerTreeContext,
-  LayerTreeProvider,
   type LayerTreeView,
-  PatchCountsProvider,
+  provideLayerTreeContext,
 } from './layer-tree-context'
 import { createLayerTreeDragAndDrop } from './layer-tree-drag-and-drop'
 import type { LayerTreeRow } from './layer-tree-items'
@@ -72,14 +71,10 @@ export function LayerTreeRoot({
   const { setupDrag } = dragAndDrop
   const actions = useMemo(() => ({ ...tree.actions, setVirtualizer }), [tree, setVirtualizer])
 
-  return (
-    <PatchCountsProvider value={tree.patchCounts}>
-      <LayerTreeProvider
-        value={{ ...view, ...actions, editor, indentPerLevel, setRowRef, setupDrag }}
-      >
-        {children({ ...view, flattenItems: view.visibleRows, actions })}
-      </LayerTreeProvider>
-    </PatchCountsProvider>
+  return provideLayerTreeContext(
+    { ...view, ...actions, editor, indentPerLevel, setRowRef, setupDrag },
+    tree.patchCounts,
+    children({ ...view, flattenItems: view.visibleRows, actions }),
   )
 }
 

@@ -1,4 +1,4 @@
-import { createContext, useContext } from 'react'
+import { createContext, type ReactNode, useContext } from 'react'
 import { useStore } from 'zustand'
 import type { NodeId } from '../../document/records/node-id'
 import type { Editor } from '../../editor/create-editor'
@@ -26,8 +26,17 @@ TreeContext.displayName = 'layer-tree'
 // A context of its own, so that a memoized row can follow its item without following the tree.
 const PatchCountsContext = createContext<LayerTreeStore['patchCounts'] | null>(null)
 
-export const LayerTreeProvider = TreeContext.Provider
-export const PatchCountsProvider = PatchCountsContext.Provider
+export function provideLayerTreeContext(
+  context: LayerTreeContext,
+  patchCounts: LayerTreeStore['patchCounts'],
+  children: ReactNode,
+): ReactNode {
+  return (
+    <PatchCountsContext value={patchCounts}>
+      <TreeContext value={context}>{children}</TreeContext>
+    </PatchCountsContext>
+  )
+}
 
 export function useLayerTreeContext(): LayerTreeContext {
   return insideRoot(useContext(TreeContext), 'useLayerTreeContext')
