@@ -1,7 +1,7 @@
 import { opaqueBlack } from './color'
 import type { NodeId } from './node-id'
 import { createNodeSource } from './node-source'
-import { solidFill } from './paint'
+import { DEFAULT_MITER_LIMIT, solidFill } from './paint'
 import { assignDefined } from './plain-data'
 import type { SceneNode, SceneNodeType } from './scene-node'
 import { defaultFontFamily, defaultFontSize, defaultFontWeight } from './text-style'
@@ -71,7 +71,7 @@ function defaultNode(id: NodeId, type: SceneNodeType): SceneNode {
 
     strokeCap: 'NONE',
     strokeJoin: 'MITER',
-    strokeMiterLimit: 4,
+    strokeMiterLimit: DEFAULT_MITER_LIMIT,
     dashPattern: [],
     borderTopWeight: 0,
     borderRightWeight: 0,

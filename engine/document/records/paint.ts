@@ -81,6 +81,8 @@ export type StrokeAlign = 'INSIDE' | 'CENTER' | 'OUTSIDE'
 export type StrokeCap = 'NONE' | 'ROUND' | 'SQUARE' | (string & {})
 export type StrokeJoin = 'MITER' | 'BEVEL' | 'ROUND'
 
+export const DEFAULT_MITER_LIMIT = 4
+
 export interface NodeStroke {
   color: Color
   weight: number

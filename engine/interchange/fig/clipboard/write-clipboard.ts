@@ -1,0 +1,134 @@
+import { deflateSync } from 'fflate'
+import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { descendantsOf, existingNodes, outermostNodes } from '../../../document/graph/traversal'
+import type { NodeId } from '../../../document/records/node-id'
+import { randomPasteId } from '../../../document/records/random-id'
+import type { SceneNode } from '../../../document/records/scene-node'
+import { deriveGlyphLayout } from '../../../render/text/paragraph/glyph-layout'
+import { writeFigKiwiContainer } from '../../kiwi/container'
+import { getFigCodec } from '../../kiwi/fig-codec'
+import { encodeFigSchemaBinary } from '../../kiwi/fig-schema'
+import { type GUID, guidToString } from '../../kiwi/guid'
+import type { NodeChange } from '../../kiwi/node-change'
+import { canvasNodeChange, documentNodeChange } from '../export/document-changes'
+import { createFigExportContext, type FigExportContext } from '../export/export-context'
+import { exportedChildrenOf, sceneNodeToKiwi } from '../export/export-node'
+import { fractionalPosition, siblingPositions } from '../export/positions'
+import { buildDerivedTextData } from '../export/text/derived-text-data'
+import { computeFontDigests } from '../export/text/font-names'
+import { resolveMainComponent } from '../values/main-component'
+import { nonEmpty } from '../values/non-empty'
+import { formatClipboardHtml } from './clipboard-html'
+
+const FILE_KEY = 'tessaline'
+const DOCUMENT_GUID: GUID = { sessionID: 0, localID: 0 }
+const PAGE_GUID: GUID = { sessionID: 0, localID: 1 }
+const INTERNAL_PAGE_GUID: GUID = { sessionID: 0, localID: 2 }
+
+/** `nodes` are the selected top-level nodes. */
+export async function writeFigmaClipboardHtml(
+  nodes: readonly SceneNode[],
+  graph: SceneGraph,
+): Promise<string> {
+  const codec = getFigCodec()
+  const context = createFigExportContext(graph, {
+    assignedGuidValues: new Set([DOCUMENT_GUID, PAGE_GUID, INTERNAL_PAGE_GUID].map(guidToString)),
+  })
+  // Before the first wait, while the graph is as it was copied: a cut deletes the nodes next.
+  const components = findMissingComponents(graph, nodes)
+  // Components first, so that the GUIDs which overrides name belong to the nodes inside them.
+  const componentChanges = exportRoots(context, components, INTERNAL_PAGE_GUID)
+  const roots = inKeyOrder(graph, nodes)
+  const nodeChanges = exportRoots(context, roots, PAGE_GUID)
+  const textNodes = [...components, ...roots].flatMap((node) => exportedTexts(graph, node))
+  await completeTexts(context, [...componentChanges, ...nodeChanges], textNodes)
+
+  const internalPage = canvasNodeChange(
+    INTERNAL_PAGE_GUID,
+    DOCUMENT_GUID,
+    fractionalPosition(1),
+    'Internal Only Canvas',
+    { internalOnly: true, visible: false },
+  )
+  const pasteID = randomPasteId()
+  const message = codec.encodeMessage({
+    type: 'NODE_CHANGES',
+    sessionID: 0,
+    ackID: 0,
+    pasteID,
+    pasteFileKey: FILE_KEY,
+    nodeChanges: [
+      documentNodeChange(DOCUMENT_GUID, graph.documentColorSpace),
+      canvasNodeChange(PAGE_GUID, DOCUMENT_GUID, fractionalPosition(0), 'Page 1'),
+      ...nodeChanges,
+      ...(components.length > 0 ? [internalPage, ...componentChanges] : []),
+    ],
+    blobs: nonEmpty(context.blobs.map((bytes) => ({ bytes }))),
+  })
+  const container = writeFigKiwiContainer(deflateSync(encodeFigSchemaBinary()), message)
+  return formatClipboardHtml({ fileKey: FILE_KEY, pasteID, dataType: 'scene' }, container)
+}
+
+function exportRoots(
+  context: FigExportContext,
+  roots: readonly SceneNode[],
+  guid: GUID,
+): NodeChange[] {
+  const positions = siblingPositions(roots)
+  return roots.flatMap((node, index) =>
+    sceneNodeToKiwi(context, node, { guid, position: positions[index]! }),
+  )
+}
+
+/** Imported siblings go in child order, which their kept keys describe; others as selected. */
+function inKeyOrder(graph: SceneGraph, nodes: readonly SceneNode[]): readonly SceneNode[] {
+  const selected = new Set(nodes)
+  const siblings = graph.getChildren(nodes[0]?.parentId ?? '').filter((node) => selected.has(node))
+  const hasKeys = nodes.some(({ source }) => source.orderKey !== null)
+  return hasKeys && siblings.length === nodes.length ? siblings : nodes
+}
+
+/** The main components that the nodes' instances need and that are not copied with them. */
+function findMissingComponents(graph: SceneGraph, nodes: readonly SceneNode[]): SceneNode[] {
+  const withDescendants = (node: SceneNode) => [node, ...descendantsOf(graph, node.id)]
+  const copied = new Set(nodes.flatMap(withDescendants))
+  const missingIds = new Set<NodeId>()
+  const pending = [...copied]
+  for (const node of pending) {
+    const component =
+      node.type === 'INSTANCE' && graph.getNode(resolveMainComponent(graph, node.id))
+    if (!component || component.type === 'INSTANCE') continue
+    if (copied.has(component) || missingIds.has(component.id)) continue
+    missingIds.add(component.id)
+    pending.push(...withDescendants(component))
+  }
+  return outermostNodes(graph, existingNodes(graph, missingIds))
+}
+
+/** The text nodes in the order of their changes. */
+function exportedTexts(graph: SceneGraph, node: SceneNode): SceneNode[] {
+  const below = exportedChildrenOf(graph, node).flatMap((child) => exportedTexts(graph, child))
+  return node.type === 'TEXT' ? [{ ...node }, ...below] : below
+}
+
+/** Fixes each text's size and adds its glyphs, so that it pastes as it looks here. */
+async function completeTexts(
+  context: FigExportContext,
+  changes: readonly NodeChange[],
+  nodes: readonly SceneNode[],
+): Promise<void> {
+  const textChanges = changes.filter(({ type }) => type === 'TEXT')
+  const digests = await computeFontDigests(context.graph)
+  for (const [index, node] of nodes.entries()) {
+    // Without a shaped layout the glyphs are placed by their advances.
+    const layout = await deriveGlyphLayout(node).catch(() => null)
+    Object.assign(textChanges[index]!, {
+      textAutoResize: 'NONE',
+      textUserLayoutVersion: 5,
+      lineHeight: node.lineHeight
+        ? { value: node.lineHeight, units: 'PIXELS' }
+        : { value: 100, units: 'PERCENT' },
+      derivedTextData: buildDerivedTextData(node, digests, layout, context),
+    } satisfies NodeChange)
+  }
+}

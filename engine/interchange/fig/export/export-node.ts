@@ -1,0 +1,136 @@
+import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { definedEntries } from '../../../document/records/plain-data'
+import { liveFigSource } from '../../../document/records/raw-fields'
+import type { SceneNode } from '../../../document/records/scene-node'
+import { glyphOutlineRuns } from '../../../fonts/parsed-face'
+import type { GUID } from '../../kiwi/guid'
+import type { NodeChange } from '../../kiwi/node-change'
+import type { KiwiMatrix, ParentIndex } from '../../kiwi/values'
+import { storeExportSettingsPluginData } from '../values/export-settings'
+import { mapToFigmaType } from '../values/node-type'
+import { exportPluginData, exportRelaunchData, setOwnPluginData } from '../values/plugin-data'
+import { computeExportTransform, decomposeFigTransform } from '../values/transform'
+import { serializeComponentFields } from './component-fields'
+import {
+  assignExportGuid,
+  createFigExportContext,
+  drawFreshGuid,
+  type FigExportContext,
+} from './export-context'
+import { serializeGeometry, suppressLiveRawGeometry } from './geometry'
+import { serializeLayoutProps } from './layout-props'
+import { serializeNodeProps } from './node-props'
+import { fractionalPosition, siblingPositions } from './positions'
+import { mergeRawFigFields } from './raw-fields'
+import { serializeInstanceSymbolData } from './symbol-data'
+import { exportVariableModes, serializeVariableBindings } from './variables'
+
+const PLACEMENT_TOLERANCE = 1e-4
+
+/** Exports one subtree. Several roots of one message share a context through `sceneNodeToKiwi`. */
+export function exportNodeChanges(
+  node: SceneNode,
+  parentGuid: GUID,
+  childIndex: number,
+  graph: SceneGraph,
+  options?: Partial<FigExportContext>,
+): NodeChange[] {
+  const position = node.source.orderKey ?? fractionalPosition(childIndex)
+  const context = createFigExportContext(graph, options)
+  return sceneNodeToKiwi(context, node, { guid: parentGuid, position })
+}
+
+/** Like `exportNodeChanges`, with glyph outlines from the loaded fonts. */
+export const exportNodeChangesWithOutlines: typeof exportNodeChanges = (
+  node,
+  parentGuid,
+  childIndex,
+  graph,
+  options,
+) =>
+  exportNodeChanges(node, parentGuid, childIndex, graph, {
+    ...options,
+    glyphOutlines: { getGlyphOutlineMetrics: glyphOutlineRuns },
+  })
+
+/** An instance is written without its children: readers fill it from its component. */
+export function exportedChildrenOf(graph: SceneGraph, node: SceneNode): SceneNode[] {
+  if (node.type === 'INSTANCE') return []
+  return graph.getChildren(node.id).filter((child) => !child.internalOnly)
+}
+
+/** The changes of the node and its descendants, in pre-order. */
+export function sceneNodeToKiwi(
+  context: FigExportContext,
+  node: SceneNode,
+  parentIndex: ParentIndex,
+): NodeChange[] {
+  // A node is written twice when it is selected and also lies inside a needed component.
+  const isRepeat = context.exportedNodeIds.has(node.id)
+  context.exportedNodeIds.add(node.id)
+  const guid = (!isRepeat && assignExportGuid(context, node.id)) || drawFreshGuid(context)
+  const change = { guid, parentIndex, ...serializeNode(context, node) }
+  const children = exportedChildrenOf(context.graph, node)
+  const positions = siblingPositions(children)
+  return [
+    change,
+    ...children.flatMap((child, index) =>
+      sceneNodeToKiwi(context, child, { guid, position: positions[index]! }),
+    ),
+  ]
+}
+
+function serializeNode(context: FigExportContext, node: SceneNode): NodeChange {
+  const { rawSize, rawTransform } = liveFigSource(node)
+  const change: NodeChange = {
+    phase: 'CREATED',
+    ...serializeType(node),
+    name: node.name,
+    visible: node.visible,
+    opacity: node.opacity,
+    ...(node.locked && { locked: true }),
+    size: rawSize ? { ...rawSize } : { x: node.width, y: node.height },
+    transform:
+      rawTransform && placesNode(rawTransform, node)
+        ? { ...rawTransform }
+        : computeExportTransform(node),
+    ...serializeNodeProps(context, node),
+    ...serializeComponentFields(context, node),
+    ...serializeInstanceSymbolData(context, node),
+    ...serializeLayoutProps(context.graph, node),
+    ...serializeGeometry(context, suppressLiveRawGeometry(node)),
+    ...serializeVariableBindings(context, node),
+    ...exportVariableModes(context, node),
+  }
+  mergeRawFigFields(context, node, change)
+
+  // Last, because the steps above set the engine's own entries.
+  storeExportSettingsPluginData(node)
+  setOwnPluginData(node, 'nodeType', node.type === 'COMPONENT_SET' ? node.type : null)
+  if (node.pluginData.length > 0) change.pluginData = exportPluginData(node.pluginData)
+  if (node.pluginRelaunchData.length > 0) {
+    change.pluginRelaunchData = exportRelaunchData(node.pluginRelaunchData)
+  }
+  return change
+}
+
+function serializeType({ type, booleanOperation = 'UNION' }: SceneNode): NodeChange {
+  const operation = booleanOperation === 'EXCLUDE' ? 'XOR' : booleanOperation
+  return definedEntries({
+    type: mapToFigmaType(type),
+    resizeToFit: type === 'GROUP' || undefined,
+    pageType: type === 'CANVAS' ? 'DESIGN' : undefined,
+    booleanOperation: type === 'BOOLEAN_OPERATION' ? operation : undefined,
+  })
+}
+
+/** Reparenting a node, or resizing a rotated one, outdates its kept transform without an edit. */
+function placesNode(transform: KiwiMatrix, node: SceneNode): boolean {
+  const kept = decomposeFigTransform({ size: { x: node.width, y: node.height }, transform })
+  const offsets = [kept.x - node.x, kept.y - node.y, kept.rotation - node.rotation]
+  return (
+    kept.flipX === node.flipX &&
+    kept.flipY === node.flipY &&
+    offsets.every((offset) => Math.abs(offset) < PLACEMENT_TOLERANCE)
+  )
+}

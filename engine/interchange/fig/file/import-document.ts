@@ -1,0 +1,125 @@
+import { SceneGraph } from '../../../document/graph/scene-graph'
+import { closestNode } from '../../../document/graph/traversal'
+import type { DocumentColorSpace } from '../../../document/records/color'
+import type { NodeId } from '../../../document/records/node-id'
+import type { GuidText } from '../../kiwi/guid'
+import type { Blobs, NodeChange } from '../../kiwi/node-change'
+import { buildChangeMaps, type ChangeMap } from '../import/change-maps'
+import { nameVariantValues } from '../import/component-fields'
+import { type FigImport, remapInstanceComponentIds } from '../import/create-nodes'
+import { applySharedStyles } from '../import/shared-styles'
+import { resolveFigInstances } from '../instances/resolve-fig-instances'
+import { type AssetKeyMap, versionedKey } from '../values/asset-keys'
+import { setColorVariableResolver } from '../values/paint-color'
+import { createColorVariableResolver } from './color-variables'
+import { DEFAULT_PAGE_NAME, importFigPages } from './import-pages'
+import {
+  bindFigVariables,
+  importFigVariableCollections,
+  importFigVariables,
+} from './import-variables'
+import { setLazyFigImportContext } from './lazy-context'
+
+export interface FigParseOptions {
+  /** Whose instances are filled: "first-page", "none", and for any other value all pages. */
+  populate?: string
+}
+
+export function importFigDocument(
+  nodeChanges: readonly NodeChange[],
+  blobs: Blobs = [],
+  images: ReadonlyMap<string, Uint8Array> = new Map(),
+  options: FigParseOptions = {},
+): SceneGraph {
+  const graph = new SceneGraph()
+  graph.documentColorSpace = figDocumentColorSpace(nodeChanges)
+  graph.images = new Map(images)
+  for (const page of graph.getPages(true)) graph.deleteNode(page.id)
+
+  const run: FigImport = {
+    ...buildChangeMaps(nodeChanges),
+    graph,
+    blobs,
+    guidToNodeId: new Map(),
+    visited: new Set(),
+    isSkipped: ({ type }) => type === 'VARIABLE_SET',
+    adjust(fields) {
+      if (fields.sharedStyleType) fields.internalOnly = true
+    },
+  }
+  const assetKeys = buildAssetKeyMap(run.changeMap)
+  for (const change of run.changeMap.values()) applySharedStyles(run.changeMap, change, assetKeys)
+
+  setColorVariableResolver(createColorVariableResolver(run.changeMap, assetKeys))
+  try {
+    importFigPages(run)
+    importFigVariableCollections(run)
+    importFigVariables(run, assetKeys)
+    bindFigVariables(run)
+    remapInstanceComponentIds(run)
+    applyVariantPropertyValues(graph)
+    graph.preserveSourceMetadataDuring(() => populateInstances(run, options))
+  } finally {
+    setColorVariableResolver(null)
+  }
+  if (graph.getPages(true).length === 0) graph.addPage(DEFAULT_PAGE_NAME)
+  return graph
+}
+
+function populateInstances(run: FigImport, { populate }: FigParseOptions): void {
+  const { graph, changeMap, guidToNodeId, blobs } = run
+  if (populate === 'none') return
+  if (populate !== 'first-page') {
+    resolveFigInstances(graph, changeMap, guidToNodeId, blobs)
+    return
+  }
+  const firstPageIds = graph
+    .getPages()
+    .slice(0, 1)
+    .map(({ id }) => id)
+  const populatedRootIds = new Set([...firstPageIds, ...pagesHoldingComponents(graph)])
+  resolveFigInstances(graph, changeMap, guidToNodeId, blobs, [...populatedRootIds])
+  setLazyFigImportContext(graph, { changeMap, guidToNodeId, blobs, populatedRootIds })
+}
+
+export function figDocumentColorSpace(changes: readonly NodeChange[]): DocumentColorSpace {
+  const document = changes.find(({ type }) => type === 'DOCUMENT')
+  return document?.documentColorProfile === 'DISPLAY_P3' ? 'display-p3' : 'srgb'
+}
+
+export function buildAssetKeyMap(changeMap: ChangeMap): AssetKeyMap {
+  const assetKeys = new Map<string, GuidText>()
+  for (const [guid, { key, version, userFacingVersion }] of changeMap) {
+    if (key === undefined) continue
+    // A change without a version always takes the bare key; a versioned one only while it is free.
+    if (version === undefined || !assetKeys.has(key)) assetKeys.set(key, guid)
+    if (version !== undefined) assetKeys.set(versionedKey(key, version), guid)
+    if (userFacingVersion !== undefined) assetKeys.set(versionedKey(key, userFacingVersion), guid)
+  }
+  return assetKeys
+}
+
+/** A variant names its properties by id; only its set knows their names. */
+export function applyVariantPropertyValues(graph: SceneGraph): void {
+  for (const { id, type, parentId, variantPropSpecs } of graph.getAllNodes()) {
+    if (type !== 'COMPONENT' || variantPropSpecs.length === 0) continue
+    const set = graph.getNode(parentId ?? '')
+    if (set?.type !== 'COMPONENT_SET') continue
+    graph.updateNode(id, {
+      componentPropertyValues: nameVariantValues(
+        variantPropSpecs,
+        set.componentPropertyDefinitions,
+      ),
+    })
+  }
+}
+
+export function pagesHoldingComponents(graph: SceneGraph): Set<NodeId> {
+  const pageIds = new Set<NodeId>()
+  for (const { id, type } of graph.getAllNodes()) {
+    if (type !== 'COMPONENT' && type !== 'COMPONENT_SET') continue
+    const page = closestNode(graph, id, (node) => node.type === 'CANVAS')
+    if (page) pageIds.add(page.id)
+  }
+  return pageIds
+}

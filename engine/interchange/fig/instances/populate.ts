@@ -1,0 +1,40 @@
+import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { closestNode } from '../../../document/graph/traversal'
+import type { NodeId } from '../../../document/records/node-id'
+import type { SceneNode } from '../../../document/records/scene-node'
+import { resolveMainComponent } from '../values/main-component'
+import type { Scope } from './scope'
+import { subtreeOf } from './tree-walks'
+
+/** Fills instances with clones of their sources. With roots, returns the ids under them. */
+export function populateEmptyInstances(graph: SceneGraph, rootIds?: readonly NodeId[]): Scope {
+  const visited = new Set<NodeId>()
+  function fill(node: SceneNode | undefined): void {
+    if (node?.type !== 'INSTANCE' || node.childIds.length > 0 || visited.has(node.id)) return
+    visited.add(node.id)
+    const source = graph.getMainComponent(node.id)
+    if (!source) return
+    for (const dependency of [source, ...graph.getChildren(source.id)]) fill(dependency)
+    if (node.childIds.length > 0 || liesInOwnComponent(graph, node)) return
+    graph.populateInstanceChildren(node.id, source.id, 'fig-import')
+  }
+
+  if (!rootIds) {
+    // The map's iterator also reaches the nodes that are created on the way.
+    for (const node of graph.getAllNodes()) fill(node)
+    return undefined
+  }
+  const queue = new Set(rootIds)
+  for (const id of queue) {
+    fill(graph.getNode(id))
+    for (const childId of graph.getNode(id)?.childIds ?? []) queue.add(childId)
+  }
+  return new Set(rootIds.flatMap((id) => Array.from(subtreeOf(graph, id), (node) => node.id)))
+}
+
+/** Components that hold each other would be copied without end. */
+function liesInOwnComponent(graph: SceneGraph, instance: SceneNode): boolean {
+  const componentId = resolveMainComponent(graph, instance.id)
+  const isOfComponent = ({ id }: SceneNode) => resolveMainComponent(graph, id) === componentId
+  return closestNode(graph, instance.parentId ?? '', isOfComponent) !== undefined
+}

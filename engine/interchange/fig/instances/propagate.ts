@@ -1,0 +1,102 @@
+import { parentOf } from '../../../document/geometry/node-transform'
+import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { existingNodes } from '../../../document/graph/traversal'
+import type { NodeId } from '../../../document/records/node-id'
+import type { SceneNode } from '../../../document/records/scene-node'
+import { buildCloneIndex, type CloneIndex, clonesOf, forEachClone } from './clone-index'
+import type { InstanceResolutionContext } from './context'
+import { copyOverridableFields, syncedFieldsFrom } from './copy-fields'
+import { emptyInstance, fillInstance, repointClones } from './refill'
+import { childPairs } from './tree-walks'
+
+/** Updates every clone, at any depth, of the seeds and of the instances and components around them. */
+export function propagateToClones(
+  context: InstanceResolutionContext,
+  seedIds: ReadonlySet<NodeId>,
+  extraKeepIds: Iterable<NodeId> = [],
+): void {
+  if (seedIds.size === 0) return
+  const { graph } = context
+  context.componentIdRoot.clear()
+  const index = buildCloneIndex(graph, context.activeNodeIds)
+  // These carry values of their own.
+  const keepIds = new Set([...seedIds, ...extraKeepIds])
+
+  forEachClone(graph, index, withEnclosingComponents(graph, seedIds), (source, clone) => {
+    if (keepIds.has(clone.id)) return
+    copyOverridableFields(context, source, clone)
+    if (source.childIds.length === clone.childIds.length) {
+      syncChildrenPairwise(context, source, clone, keepIds, index)
+    } else if (clone.type === 'INSTANCE') {
+      const snapshot = emptyInstance(graph, clone)
+      fillInstance(graph, clone.id, source.id, index)
+      repointClones(context, clone.id, snapshot, index)
+    }
+  })
+}
+
+function withEnclosingComponents(graph: SceneGraph, seedIds: ReadonlySet<NodeId>): Set<NodeId> {
+  const ids = new Set(seedIds)
+  for (const seed of existingNodes(graph, seedIds)) {
+    for (let node = parentOf(seed, graph); node; node = parentOf(node, graph)) {
+      if (node.type === 'INSTANCE' || node.type === 'COMPONENT') ids.add(node.id)
+    }
+  }
+  return ids
+}
+
+export function syncChildrenPairwise(
+  context: InstanceResolutionContext,
+  sourceParent: SceneNode,
+  targetParent: SceneNode,
+  keepIds: ReadonlySet<NodeId>,
+  index: CloneIndex,
+): void {
+  for (const [source, target] of childPairs(context.graph, sourceParent, targetParent)) {
+    if (keepIds.has(target.id) || source.type !== target.type) continue
+    if (source.type === 'INSTANCE' && source.componentId !== target.componentId) {
+      recloneInstanceChild(context, source, target, index)
+    } else {
+      copyOverridableFields(context, source, target)
+      syncChildrenPairwise(context, source, target, keepIds, index)
+    }
+  }
+}
+
+/** Makes the target a copy of the source instance again, after the source was swapped. */
+export function recloneInstanceChild(
+  context: InstanceResolutionContext,
+  source: SceneNode,
+  target: SceneNode,
+  index: CloneIndex,
+): void {
+  const { graph } = context
+  const snapshot = emptyInstance(graph, target)
+  graph.updateNode(target.id, syncedFieldsFrom(source, source.componentId, { name: source.name }))
+  copyOverridableFields(context, source, target)
+  if (source.childIds.length > 0) fillInstance(graph, target.id, source.id, index)
+  repointClones(context, target.id, snapshot, index)
+}
+
+/** Passes the seeds' values down to their clones without refilling anything. */
+export function propagateAlongLineage(
+  context: InstanceResolutionContext,
+  seedIds: ReadonlySet<NodeId>,
+  extraIndex: CloneIndex,
+): void {
+  if (seedIds.size === 0) return
+  const { graph } = context
+  const index = buildCloneIndex(graph, context.activeNodeIds)
+  const visited = new Set(seedIds)
+  const queue = existingNodes(graph, seedIds).map((source) => ({ lineageId: source.id, source }))
+  for (const { lineageId, source } of queue) {
+    for (const id of [...clonesOf(extraIndex, lineageId), ...clonesOf(index, lineageId)]) {
+      if (visited.has(id)) continue
+      visited.add(id)
+      // A deleted clone still links its own clones to the source.
+      const clone = graph.getNode(id)
+      if (clone) copyOverridableFields(context, source, clone)
+      queue.push({ lineageId: id, source: clone ?? source })
+    }
+  }
+}

@@ -1,0 +1,71 @@
+import type { SceneGraph } from '../../../document/graph/scene-graph'
+import type { NodeId } from '../../../document/records/node-id'
+import type { SceneNode, SceneNodeType } from '../../../document/records/scene-node'
+import { resolveMainComponent } from '../values/main-component'
+import {
+  type CloneIndex,
+  clonesOf,
+  completeCloneIndex,
+  indexClones,
+  indexSubtreeClones,
+} from './clone-index'
+import type { InstanceResolutionContext } from './context'
+import { syncedFieldsFrom } from './copy-fields'
+import { type ChildPath, nodeAtPath } from './tree-walks'
+
+export type DescendantSnapshot = { id: NodeId; path: ChildPath; type: SceneNodeType }[]
+
+export function snapshotDescendants(
+  graph: SceneGraph,
+  id: NodeId,
+  parentPath: ChildPath = [],
+): DescendantSnapshot {
+  return graph.getChildren(id).flatMap((child, index) => {
+    const path = [...parentPath, index]
+    return [{ id: child.id, path, type: child.type }, ...snapshotDescendants(graph, child.id, path)]
+  })
+}
+
+/** Deletes the instance's children and returns where they were, for `repointClones`. */
+export function emptyInstance(graph: SceneGraph, instance: SceneNode): DescendantSnapshot {
+  const snapshot = snapshotDescendants(graph, instance.id)
+  for (const childId of [...instance.childIds]) graph.deleteNode(childId)
+  return snapshot
+}
+
+export function fillInstance(
+  graph: SceneGraph,
+  instanceId: NodeId,
+  sourceId: NodeId,
+  index: CloneIndex,
+): void {
+  // An instance inside its own component stays empty.
+  if (graph.isDescendant(instanceId, resolveMainComponent(graph, sourceId))) return
+  graph.populateInstanceChildren(instanceId, sourceId, 'fig-import')
+  indexSubtreeClones(graph, instanceId, index)
+}
+
+/** Nodes that copied a deleted descendant of the instance now copy the one in its place. */
+export function repointClones(
+  { graph, activeNodeIds }: InstanceResolutionContext,
+  instanceId: NodeId,
+  snapshot: DescendantSnapshot,
+  index: CloneIndex,
+): void {
+  completeCloneIndex(graph, index, activeNodeIds)
+  for (const entry of snapshot) {
+    const replacement = nodeAtPath(graph, instanceId, entry.path)
+    if (replacement?.type !== entry.type) continue
+    const sourceIds = [entry.id, replacement.id]
+    const candidateIds = new Set([
+      ...sourceIds.flatMap((id) => [...clonesOf(index, id)]),
+      ...sourceIds.flatMap((id) => [...(graph.instanceIndex.get(id) ?? [])]),
+    ])
+    for (const id of candidateIds) {
+      const clone = graph.getNode(id)
+      if (!clone?.componentId || !sourceIds.includes(clone.componentId)) continue
+      graph.updateNode(id, syncedFieldsFrom(replacement, replacement.id))
+      indexClones(index, [clone])
+    }
+  }
+}

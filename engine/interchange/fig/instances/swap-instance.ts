@@ -1,0 +1,79 @@
+import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { copyInstanceSyncedFields } from '../../../document/graph/synced-fields'
+import type { NodeId } from '../../../document/records/node-id'
+import { copyStrokes } from '../../../document/records/paint'
+import { definedEntries, pickKeys } from '../../../document/records/plain-data'
+import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
+import { componentRootOf } from './component-root'
+import type { InstanceResolutionContext } from './context'
+import { updateAsImport } from './node-updates'
+import { emptyInstance, fillInstance, repointClones } from './refill'
+import { subtreeOf } from './tree-walks'
+
+const SIZE_FIELDS = ['width', 'height'] as const
+
+export function swapInstance(
+  context: InstanceResolutionContext,
+  instanceId: NodeId,
+  componentId: NodeId,
+): void {
+  const { graph, preComputedClones, pathCaches } = context
+  const instance = graph.getNode(instanceId)
+  if (instance?.type !== 'INSTANCE') return
+  const component = graph.getNode(componentId)
+  const strokeLists = strokedNodes(graph, instanceId).map((node) => copyStrokes(node.strokes))
+  const oldRoot =
+    instance.componentId && graph.getNode(componentRootOf(context, instance.componentId))
+  const snapshot = emptyInstance(graph, instance)
+
+  updateAsImport(graph, instanceId, {
+    ...(component && fieldsKeepingSize(component, instance)),
+    name: component && oldRoot ? nameAfterSwap(graph, instance, oldRoot, component) : undefined,
+    componentId,
+  })
+  if (component?.childIds.length) {
+    fillInstance(graph, instanceId, componentId, preComputedClones)
+    // A swapped icon keeps the stroke overrides of the one that it replaces.
+    strokedNodes(graph, instanceId)
+      .slice(0, strokeLists.length)
+      .forEach(({ id }, index) => {
+        updateAsImport(graph, id, { strokes: strokeLists[index] })
+      })
+  }
+  repointClones(context, instanceId, snapshot, preComputedClones)
+
+  context.componentIdRoot.clear()
+  pathCaches.siblingCandidates.clear()
+  pathCaches.componentDescendants.clear()
+}
+
+function strokedNodes(graph: SceneGraph, id: NodeId): SceneNode[] {
+  return [...subtreeOf(graph, id)].filter((node) => node.strokes.length > 0)
+}
+
+function fieldsKeepingSize(component: SceneNode, instance: SceneNode): NodeChanges {
+  const sizeBindings = definedEntries(pickKeys(instance.boundVariables, SIZE_FIELDS))
+  return {
+    ...copyInstanceSyncedFields(component),
+    ...pickKeys(instance, SIZE_FIELDS),
+    boundVariables: { ...component.boundVariables, ...sizeBindings },
+  }
+}
+
+/** A name that the user gave the instance stays. */
+function nameAfterSwap(
+  graph: SceneGraph,
+  instance: SceneNode,
+  oldRoot: SceneNode,
+  component: SceneNode,
+): string | undefined {
+  const oldName = displayName(graph, oldRoot)
+  const isDefaultName = instance.name === oldName || instance.name === oldRoot.name
+  return (oldName && isDefaultName && displayName(graph, component)) || undefined
+}
+
+/** A variant goes by the name of its set. */
+function displayName(graph: SceneGraph, component: SceneNode): string {
+  const parent = graph.getNode(component.parentId ?? '')
+  return parent?.type === 'COMPONENT_SET' ? parent.name : component.name
+}

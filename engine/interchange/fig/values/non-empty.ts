@@ -1,0 +1,4 @@
+/** The format leaves an empty list out. */
+export function nonEmpty<T>(list: T[] | undefined): T[] | undefined {
+  return list?.length ? list : undefined
+}
