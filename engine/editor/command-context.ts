@@ -7,6 +7,7 @@ import type { SceneNode } from '../document/records/scene-node'
 import type { EditorState, EditorTool, Viewport } from '../document/records/state/editor-state'
 import type { UndoEntry, UndoManager } from '../document/undo/undo-manager'
 import type { FontLoader } from '../fonts/load-node-fonts'
+import type { PopulationClient } from '../interchange/fig/file/lazy-context'
 import type { GraphicsLibrary } from '../render/library/graphics-library'
 import type { CanvasRenderer } from '../render/renderer/canvas-renderer'
 import type { TextEditor } from '../render/text/editing/text-editor'
@@ -34,6 +35,9 @@ export interface PageSession {
   viewports: PageViewportStore
   /** Raised by every page switch and reset; a switch that has waited stops when it has changed. */
   switchToken: number
+  /** Raised only by a reset. */
+  resetEpoch: number
+  populationClient: PopulationClient | null
 }
 
 /** Nudges in quick succession, which share one undo entry. */

@@ -51,7 +51,7 @@ export function createCommandContext(
     state,
     undo: new UndoManager(),
     canvases: { library: null, renderers: new Set(), current: null, textEditor: null },
-    pages: { viewports: new Map(), switchToken: 0 },
+    pages: { viewports: new Map(), switchToken: 0, resetEpoch: 0, populationClient: null },
     nudgeRun: null,
     textEditSnapshot: null,
     loadFont: options.loadFont ?? ((...request) => fontManager.loadFont(...request)),

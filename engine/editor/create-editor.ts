@@ -47,10 +47,19 @@ function bindCommands<Commands extends Record<string, Command>>(
   return Object.fromEntries(entries)
 }
 
+function preloadFigCodec(): void {
+  import('../interchange/kiwi/fig-codec')
+    .then(({ initFigCodec }) => initFigCodec())
+    .catch(() => {
+      // Only a copy needs the codec; it loads it again and reports the failure then.
+    })
+}
+
 export function createEditor(options: EditorOptions = {}): Editor {
   const bus = createEmitter<EditorEvents>()
   const context = createCommandContext(options, bus)
   if (!options.skipInitialGraphSetup) context.subscribeToGraph()
+  preloadFigCodec()
 
   return {
     ...bindCommands(context, editorCommands),

@@ -1,7 +1,9 @@
 import { defaultPageColor } from '../../../document/records/color'
 import type { NodeId } from '../../../document/records/node-id'
+import { getLazyFigImportContext } from '../../../interchange/fig/file/lazy-context'
 import type { EditorCommandContext } from '../../command-context'
 import { loadFontsWhileHidden } from '../text/load-fonts'
+import { populatePage, releasePopulationClient } from './populate-page'
 import { clearSelection } from './selection'
 import { currentViewport } from './viewport'
 
@@ -38,9 +40,12 @@ export async function switchPage(context: EditorCommandContext, pageId: NodeId):
   if (page?.type !== 'CANVAS') return
   const token = ++context.pages.switchToken
   showPage(context, pageId)
+  const isPopulated =
+    getLazyFigImportContext(context.graph) && (await populatePage(context, pageId))
+  if (token !== context.pages.switchToken) return
   await loadFontsWhileHidden(context, [...page.childIds])
   if (token !== context.pages.switchToken) return
-  if (context.getRenderer()) context.runLayoutForNode(pageId)
+  if (isPopulated || context.getRenderer()) context.runLayoutForNode(pageId)
   context.requestRender()
 }
 
@@ -48,7 +53,9 @@ export async function switchPage(context: EditorCommandContext, pageId: NodeId):
 export function clearPageViewports(context: EditorCommandContext): void {
   const { pages, state } = context
   pages.switchToken++
+  pages.resetEpoch++
   pages.viewports.clear()
+  releasePopulationClient(context)
   if (!state.loading) return
   state.loading = false
   context.requestRepaint()
