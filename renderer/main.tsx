@@ -4,8 +4,10 @@ import { BrowserRouter } from 'react-router'
 import { currentUserQuery } from './api/queries/current-user'
 import { appQueryClient } from './routes/app-query-client'
 import { AppRoutes } from './routes/app-routes'
+import { CrashMessage } from './routes/page-error-boundary'
 import { storeUpdateRecovery } from './routes/store-update-recovery'
 import { FinalSavesProvider } from './shell/layer-routes/final-saves'
+import { ErrorBoundary } from './ui/error-boundary'
 import './ui/tokens.css'
 import './ui/base.css'
 
@@ -24,9 +26,11 @@ await Promise.all([
 createRoot(document.getElementById('root')!).render(
   <QueryClientProvider client={appQueryClient}>
     <BrowserRouter>
-      <FinalSavesProvider>
-        <AppRoutes />
-      </FinalSavesProvider>
+      <ErrorBoundary fallback={<CrashMessage />}>
+        <FinalSavesProvider>
+          <AppRoutes />
+        </FinalSavesProvider>
+      </ErrorBoundary>
     </BrowserRouter>
   </QueryClientProvider>,
 )

@@ -111,3 +111,19 @@ test.each([
   await page.getByText('按图中批注修改。整体亮一些').waitFor()
   await expect.poll(() => control.requests(call).length).toBe(2)
 })
+
+// Wrapping such a word naively takes many seconds per layout, so a regression hits the timeout.
+test('a project stays usable after a revision of 300,000 letters without a space', async () => {
+  const projectId = await reviseImage()
+  const feedback = 'AV'.repeat(150_000)
+  await page.getByLabel('补充信息或修改意见').fill(feedback)
+  await button('发送消息').click()
+  await page.getByText('正在排队').waitFor()
+
+  running.service.control.finish(projectId)
+  await page.reload()
+  await page.getByText('第 1 轮图片修改').waitFor()
+  for (const toggle of ['收起作品', '显示作品', '收起作品', '显示作品'])
+    await button(toggle).click()
+  expect((await page.locator('.user-bubble p').last().textContent()) === feedback).toBe(true)
+})

@@ -4,6 +4,7 @@ import { SidebarHistoryProvider } from '../shell/frame/sidebar/sidebar-history-p
 import { DesktopIndexPage } from '../workspace/home/desktop-index-page'
 import { AuthGate } from './auth-gate'
 import { DesktopLoginPage } from './login-page'
+import { PageErrorBoundary } from './page-error-boundary'
 import { useRuntimeClasses } from './use-runtime-classes'
 
 // The home page is not lazy: React throttles the reveal of suspended content by 300 ms.
@@ -36,16 +37,18 @@ export function AppRoutes() {
         <Routes>
           <Route path="/login" element={<DesktopLoginPage />} />
           <Route element={<AuthGate />}>
-            <Route path="/index" element={<DesktopIndexPage />} />
-            <Route path="/agent" element={<AgentWorkspace />} />
-            <Route path="/discover" element={<DesktopDiscoverPage />} />
-            <Route path="/home/tools/layer-editor" element={<LayerToolGuidePage />} />
-            <Route path="/models" element={<ImageModelsPage />} />
-            <Route
-              path="/agent/layer-editor/project/:projectId"
-              element={<LayerEditorRouteFrame blankProject />}
-            />
-            <Route path="/agent/layer-editor/:documentId" element={<LayerEditorRouteFrame />} />
+            <Route element={<PageErrorBoundary />}>
+              <Route path="/index" element={<DesktopIndexPage />} />
+              <Route path="/agent" element={<AgentWorkspace />} />
+              <Route path="/discover" element={<DesktopDiscoverPage />} />
+              <Route path="/home/tools/layer-editor" element={<LayerToolGuidePage />} />
+              <Route path="/models" element={<ImageModelsPage />} />
+              <Route
+                path="/agent/layer-editor/project/:projectId"
+                element={<LayerEditorRouteFrame blankProject />}
+              />
+              <Route path="/agent/layer-editor/:documentId" element={<LayerEditorRouteFrame />} />
+            </Route>
           </Route>
           <Route path="*" element={<Navigate to="/index" replace />} />
         </Routes>

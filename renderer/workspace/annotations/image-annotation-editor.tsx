@@ -105,7 +105,7 @@ export function ImageAnnotationEditor({
     }
   }
 
-  const shownError = submitError || error
+  const errorMessage = submitError || error
   return (
     <section className="annotation-editor" aria-label="图片批注修改">
       <header>
@@ -156,7 +156,7 @@ export function ImageAnnotationEditor({
           disabled={locked}
         />
       </div>
-      {shownError && <InlineAlert tone="error">{shownError}</InlineAlert>}
+      {errorMessage && <InlineAlert tone="error">{errorMessage}</InlineAlert>}
       {slots.composer({ submit: () => void submitAnnotationDraft(), canSubmit, exporting })}
     </section>
   )

@@ -6,6 +6,7 @@ import { parseServerTime } from '../../api/records/parse-server-time'
 import type { ProjectAsset } from '../../api/records/project-asset'
 import { DesignerAvatar } from '../../images/designer-avatar'
 import { ConversationUserAvatar } from '../../images/user-avatar'
+import { BreakableText } from '../../ui/breakable-text'
 import {
   ClarificationMessage,
   type ClarificationMessageProps,
@@ -40,6 +41,11 @@ export const AgentMessage = memo(function AgentMessage(props: AgentMessageProps)
   const { message, designer, user, apiBaseUrl, assets = NO_ASSETS } = props
   const { content_text: text, asset_ids: assetIds, payload_json: payload } = message
   const avatar = <DesignerAvatar designer={designer} apiBaseUrl={apiBaseUrl} />
+  const paragraph = text && (
+    <p>
+      <BreakableText text={text} />
+    </p>
+  )
   const attachments = (
     <>
       <MessageAssetPreviews assets={assets} apiBaseUrl={apiBaseUrl} />
@@ -67,7 +73,7 @@ export const AgentMessage = memo(function AgentMessage(props: AgentMessageProps)
     case 'designer_image_asset_required':
       return (
         <StateCard avatar={avatar} title="图片素材必需">
-          {text && <p>{text}</p>}
+          {paragraph}
           {attachments}
         </StateCard>
       )
@@ -105,7 +111,7 @@ export const AgentMessage = memo(function AgentMessage(props: AgentMessageProps)
     return (
       <div className="agent-message-row user-row">
         <div className="agent-bubble user-bubble">
-          {text && <p>{text}</p>}
+          {paragraph}
           {attachments}
         </div>
         <ConversationUserAvatar user={user} apiBaseUrl={apiBaseUrl} />
@@ -114,7 +120,7 @@ export const AgentMessage = memo(function AgentMessage(props: AgentMessageProps)
   }
   return (
     <DesignerRow avatar={avatar} variant="speech">
-      {text && <p>{text}</p>}
+      {paragraph}
       {attachments}
     </DesignerRow>
   )

@@ -27,9 +27,9 @@ export function HomeImageSpecControl(props: HomeImageSpecControlProps) {
   const [is4kDialogOpen, set4kDialogOpen] = useState(false)
   const size = requestedSize(spec)
 
-  function chooseCount(chosen: number) {
-    setLastManual(chosen)
-    onCountChange(chosen)
+  function chooseCount(manualCount: number) {
+    setLastManual(manualCount)
+    onCountChange(manualCount)
   }
 
   return (

@@ -174,3 +174,28 @@ test('a failed regeneration marks its waiting row as failed', async () => {
   operations.refetchRuntime()
   await until((current) => localConversation(current).regenerationMarker?.status === 'failed')
 })
+
+const GENERATE = { path: '/api/v2/projects/:id/generate' }
+
+test('generateImages does nothing while an earlier call is pending', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions' }).project
+  const { operations, until } = openWorkspace(`/agent?project_id=${id}`)
+  await until((current) => current.runtime.project)
+
+  await Promise.all([operations.generateImages(), operations.generateImages()])
+  expect(control.requests(GENERATE)).toHaveLength(1)
+})
+
+test('no job is started for a project that the user left while it was being prepared', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions' }).project
+  const otherId = control.seedProject({ state: 'directions' }).project.id
+  const { controller, operations, until } = openWorkspace(`/agent?project_id=${id}`)
+  await until((current) => current.runtime.project)
+
+  const generating = operations.generateImages()
+  controller.visit(`/agent?project_id=${otherId}`)
+  await generating
+  expect(control.requests(GENERATE)).toEqual([])
+})

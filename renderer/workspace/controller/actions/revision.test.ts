@@ -76,3 +76,31 @@ test.each([
   }
   expect(state().revision).toBeUndefined()
 })
+
+test('beginning a revision clears the remark typed for another image', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'delivered', imageCount: 2 }).project
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  const { runtime } = await until((current) => current.runtime.project)
+  const [first, second] = runtime.project!.variants!
+
+  operations.beginVariantRevision(first!)
+  operations.editComposerText('标题大一点')
+  operations.beginVariantRevision(second!)
+  expect(state()).toMatchObject({ revision: { image: { id: second!.id } }, composerText: '' })
+})
+
+test.each([
+  { used: 1, error: undefined },
+  { used: 2, error: '已达到最大修改轮数（2轮），请新建委托继续。' },
+])('enforces a limit of two revisions after $used', async ({ used, error }) => {
+  const { control } = await startTestHost()
+  const project = { max_revision_rounds: 2, revision_count: used }
+  const { id } = control.seedProject({ state: 'delivered', imageCount: 1, project }).project
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  const { runtime } = await until((current) => current.runtime.project)
+
+  operations.beginVariantRevision(runtime.project!.variants![0]!)
+  expect(state().revision === undefined).toBe(error !== undefined)
+  expect(localConversation(state()).runtimeMessages[0]?.message.content_text).toBe(error)
+})

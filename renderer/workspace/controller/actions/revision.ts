@@ -56,6 +56,7 @@ export function beginRevision(workspace: Workspace, revision: RevisionTarget): v
   workspace.store.setState({
     revision,
     annotations: [],
+    composerText: '',
     composerAssets: [revisionSourceAsset(revision)],
   })
   updateConversation(workspace, project.id, { revisionError: '' })

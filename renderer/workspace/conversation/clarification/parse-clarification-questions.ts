@@ -33,18 +33,15 @@ export function parseClarificationQuestions(
   return [...unique.values()].map(withOptions)
 }
 
-/** What the designer says before the first question; all of it when the questions came beside it. */
+/** The text before the first question number, or all of it if the questions are in the payload. */
 export function clarificationIntroText(
   text: string,
   questions: readonly ClarificationQuestion[],
 ): string {
   const collapsed = collapseWhitespace(text)
-  const starts = [
-    collapsed.search(NUMBERED_QUESTION_PATTERN),
-    ...questions.map(({ question }) => collapsed.indexOf(question)),
-  ].filter((start) => start >= 0)
-  return collapsed
-    .slice(0, Math.min(collapsed.length, ...starts))
+  if (questions.some(({ question }) => question === collapsed)) return ''
+  const firstNumber = collapsed.search(NUMBERED_QUESTION_PATTERN)
+  return (firstNumber < 0 ? collapsed : collapsed.slice(0, firstNumber))
     .replace(/还需要你确认几个问题[:：]?\s*$/, '')
     .trim()
 }

@@ -1,0 +1,78 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
+
+let running: ApplicationWithService
+let page: Page
+
+beforeAll(async () => {
+  running = await launchWithService({
+    prepare: ({ control }) => {
+      control.seedProject({ state: 'delivered', imageCount: 1, project: { name: '秋季主图' } })
+    },
+  })
+  page = running.application.page
+})
+afterAll(() => running?.close())
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const projectLink = () => page.getByRole('link', { name: '秋季主图' })
+const openHome = () => page.goto(new URL('/index', page.url()).href)
+
+test('a user with a malformed name can still work', async () => {
+  const { control } = running.service
+  control.changeUser({ display_name: 7 as never })
+  await openHome()
+  await page.getByLabel('首页需求输入').waitFor()
+  control.changeUser({ display_name: '林晓舟' })
+})
+
+test('a page that crashes offers a retry and leaves the sidebar usable', async () => {
+  await openHome()
+  await page.evaluate(() => {
+    // Only the workspace calls it while rendering.
+    Array.prototype.toSorted = () => {
+      throw new Error('broken')
+    }
+  })
+  await projectLink().click()
+  await page.getByText('页面出现异常，请重试。').waitFor()
+  await page.getByRole('link', { name: '新建项目' }).click()
+  await page.getByLabel('首页需求输入').waitFor()
+
+  await projectLink().click()
+  await button('重试').click()
+  await button('修改图片').waitFor()
+})
+
+test('an unreachable service does not count as signed out', async () => {
+  // The client retries a dropped GET once, and so does the query.
+  for (let attempt = 0; attempt < 4; attempt++)
+    running.service.control.dropNext({ path: '/api/me' })
+  await openHome()
+  await button('重新连接').waitFor()
+  expect(new URL(page.url()).pathname).toBe('/index')
+
+  await button('重新连接').click()
+  await projectLink().waitFor()
+})
+
+test('signing out clears the cached project list', async () => {
+  await openHome()
+  await projectLink().waitFor()
+  // With the session left intact, the login page signs in again without reloading the page.
+  await page.evaluate(() => {
+    window.orvantaDesktop!.auth.logoutDesktop = async () => ({ ok: true })
+  })
+  const { control } = running.service
+  const releaseUser = control.holdNext({ path: '/api/me' })
+  await button('打开账号菜单').click()
+  await page.getByRole('menuitem', { name: '退出登录' }).click()
+  await button('登录').waitFor()
+
+  const releaseProjects = control.holdNext({ path: '/api/projects' })
+  releaseUser()
+  await page.getByText('我的项目').waitFor()
+  expect(await projectLink().count()).toBe(0)
+  releaseProjects()
+})
