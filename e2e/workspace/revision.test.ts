@@ -27,6 +27,8 @@ async function reviseImage(): Promise<string> {
   const { control } = running.service
   const { project } = control.seedProject({ state: 'delivered', imageCount: 1 })
   control.clearRequests()
+  // Forgets the model that an earlier test selected.
+  await page.evaluate(() => localStorage.clear())
   await page.goto(new URL(`/agent?project_id=${project.id}`, page.url()).href)
   await button('修改图片').click()
   await page.locator('.annotation-marks').waitFor()
