@@ -1,4 +1,4 @@
-/** The part of opentype.js 2 that the engine uses; the package ships no types. */
+/** The part of opentype.js 2 that we use; the package ships no types. */
 declare module 'opentype.js' {
   export type PathCommand =
     | { type: 'M' | 'L'; x: number; y: number }
@@ -17,11 +17,26 @@ declare module 'opentype.js' {
     ): { commands: PathCommand[] }
   }
 
+  /** Texts by language tag. */
+  export type LocalizedName = Record<string, string>
+
+  export interface NamedInstance {
+    name?: LocalizedName
+    /** An empty string when the instance record says that it has none. */
+    postScriptName?: LocalizedName | ''
+    coordinates: Record<string, number>
+  }
+
   export interface Font {
     unitsPerEm: number
     ascender: number
     descender: number
-    tables: { os2?: { sTypoLineGap: number } }
+    /** By platform, then by the name ID's label, or the ID itself where the parser has none. */
+    names: Partial<Record<'windows' | 'macintosh' | 'unicode', Record<string, LocalizedName>>>
+    tables: {
+      os2?: { sTypoLineGap: number; usWeightClass: number }
+      fvar?: { instances: NamedInstance[] }
+    }
     glyphs: { get(index: number): Glyph }
     charToGlyph(character: string): Glyph
     charToGlyphIndex(character: string): number | null

@@ -86,8 +86,8 @@ function needsBackdrop(graph: SceneGraph, node: SceneNode): boolean {
   )
 }
 
-/** Returns the target, or null when the larger surface cannot be allocated. */
-function drawSupersampled(
+/** Draws at double size and reduces. Returns the target, or null without memory for that size. */
+export function drawSupersampled(
   library: GraphicsLibrary,
   target: Surface,
   bounds: Bounds,

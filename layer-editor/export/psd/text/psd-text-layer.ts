@@ -1,0 +1,72 @@
+import type { Justification } from 'ag-psd'
+import type { LayerNode } from '../../../../contract/layer-document'
+import { absoluteTransform } from '../../../../engine/document/geometry/node-transform'
+import type { FillPaint } from '../../../../engine/document/records/paint'
+import type { NodeLookup, SceneNode } from '../../../../engine/document/records/scene-node'
+import type { TextAlignHorizontal } from '../../../../engine/document/records/text-style'
+import type { Editor } from '../../../../engine/editor/create-editor'
+import { deleteAfter } from '../../../../engine/render/library/deletion'
+import {
+  AS_DRAWN,
+  verticalTextOffset,
+} from '../../../../engine/render/text/paragraph/build-paragraph'
+import type { PsdTextLayer } from '../worker-messages'
+import { psdStyleRuns, psdTextStyle } from './psd-text-style'
+
+const MIN_OPAQUE = 0.999
+const JUSTIFICATIONS: Record<TextAlignHorizontal, Justification> = {
+  LEFT: 'left',
+  CENTER: 'center',
+  RIGHT: 'right',
+  JUSTIFIED: 'justify-left',
+}
+
+/** A type layer holds only horizontal text in opaque solid colors; other text is exported as pixels. */
+export function canExportAsPsdText(
+  node: SceneNode,
+  writingMode: LayerNode['writing_mode'],
+): boolean {
+  return (
+    node.type === 'TEXT' &&
+    writingMode !== 'vertical_columns' &&
+    isOneOpaqueColor(node.fills) &&
+    node.styleRuns.every(({ style }) => !style.fills || isOneOpaqueColor(style.fills))
+  )
+}
+
+function isOneOpaqueColor(fills: readonly FillPaint[]): boolean {
+  const [fill, other] = fills.filter(({ visible, opacity }) => visible && opacity > 0)
+  return !other && fill?.type === 'SOLID' && fill.color.a * fill.opacity >= MIN_OPAQUE
+}
+
+export async function psdTextLayer(
+  editor: Editor,
+  node: SceneNode,
+  graph: NodeLookup,
+): Promise<PsdTextLayer> {
+  const [a, b, tx, c, d, ty] = absoluteTransform(node, graph)
+  const boxHeight = Math.max(1, Math.min(paragraphHeight(editor, node) || node.height, node.height))
+  // A PSD text box has no vertical alignment, so the box itself is moved.
+  const offset = verticalTextOffset(node, boxHeight)
+  return {
+    text: node.text,
+    orientation: 'horizontal',
+    antiAlias: 'smooth',
+    transform: [a, c, b, d, tx + b * offset, ty + d * offset],
+    left: 0,
+    top: 0,
+    right: 0,
+    bottom: 0,
+    shapeType: 'box',
+    boxBounds: [0, 0, node.width, boxHeight],
+    style: await psdTextStyle(node),
+    styleRuns: await psdStyleRuns(node),
+    paragraphStyle: { justification: JUSTIFICATIONS[node.textAlignHorizontal] },
+  }
+}
+
+function paragraphHeight({ renderer }: Editor, node: SceneNode): number | null {
+  if (!renderer) return null
+  const paragraph = renderer.buildParagraph(node, renderer.graphicsLibrary.BLACK, AS_DRAWN)
+  return deleteAfter(paragraph, () => paragraph.getHeight())
+}

@@ -1,0 +1,34 @@
+import { type Layer, type PixelData, writePsd } from 'ag-psd'
+import { decode } from 'fast-png'
+import type { PsdExportReply, PsdExportRequest, PsdLayerRecord } from './worker-messages'
+
+/** The worker's job. It never throws. */
+export function writePsdFile(request: PsdExportRequest): PsdExportReply {
+  const { width, height, children, compositePng } = request
+  try {
+    const buffer = writePsd(
+      { width, height, children: children.map(toLayer), imageData: decodePng(compositePng) },
+      // Without invalidateTextLayers, type layers would be opened with no layout.
+      { noBackground: true, generateThumbnail: false, invalidateTextLayers: true },
+    )
+    return { ok: true, buffer }
+  } catch (error) {
+    return { ok: false, error: (error instanceof Error && error.message) || 'PSD 文件生成失败。' }
+  }
+}
+
+function toLayer(record: PsdLayerRecord): Layer {
+  const { name, hidden, opacity, blendMode, locked } = record
+  const layer: Layer = { name, hidden, opacity, blendMode }
+  if (locked) layer.protected = { all: true }
+  if (record.kind === 'group') return { ...layer, children: record.children.map(toLayer) }
+  const { left, top, png } = record
+  if (record.kind === 'text') layer.text = record.text
+  return { ...layer, left, top, imageData: decodePng(png) }
+}
+
+/** Not through a 2D canvas: it premultiplies, which alters half-transparent colors. */
+function decodePng(png: ArrayBuffer): PixelData {
+  const { width, height, data } = decode(png)
+  return { width, height, data }
+}

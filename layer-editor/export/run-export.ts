@@ -1,0 +1,46 @@
+import { isSeparated } from '../island/gates'
+import type { Island } from '../island/island'
+import { isBlockedByBitmapEdit, showError, showNotice } from '../island/notice'
+import type { Surface } from '../island/state'
+import { applyViewVisibility } from '../island/structure/apply-view-visibility'
+import { ensureSourceEditGroup } from '../island/structure/source-edit-group'
+import { ensureSaved } from '../island/sync/ensure-saved'
+import type { ImageFormat } from './render-frame-image'
+import { yieldToEventLoop } from './yield-to-event-loop'
+
+export type ExportFormat = ImageFormat | 'psd'
+
+/** Saves, then runs `writeFile` while editing is locked and the graph shows `surface`. */
+export async function runExport(
+  island: Island,
+  format: ExportFormat,
+  surface: Surface,
+  writeFile: () => Promise<void>,
+): Promise<void> {
+  const { store } = island
+  if (store.getState().exportingFormat) return
+  showNotice(island, '')
+  if (isBlockedByBitmapEdit(island, format === 'psd' ? '导出 PSD' : '导出图片')) return
+  store.setState({ exportingFormat: format })
+  try {
+    // A failed save shows its own error.
+    if (!(await ensureSaved(island)) || island.disposed) return
+    await showSurface(island, surface)
+    await writeFile()
+  } catch (error) {
+    showError(island, error)
+  } finally {
+    if (!island.disposed) applyViewVisibility(island)
+    store.setState({ exportingFormat: null })
+  }
+}
+
+async function showSurface(island: Island, surface: Surface): Promise<void> {
+  if (surface === 'source' && isSeparated(island)) ensureSourceEditGroup(island)
+  applyViewVisibility(island, surface)
+  await island.screen?.afterUpdate()
+  await island.screen?.nextFrame()
+  island.editor.requestRepaint()
+  // Frame callbacks run before the paint, and rendering blocks the page: let "导出中…" show first.
+  await yieldToEventLoop()
+}
