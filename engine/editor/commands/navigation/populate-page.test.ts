@@ -1,0 +1,37 @@
+import { expect, test, vi } from 'vitest'
+import { importFigDocument } from '../../../interchange/fig/file/import-document'
+import { setFigPopulationWorker } from '../../../interchange/fig/file/lazy-context'
+import {
+  change,
+  documentChanges,
+  findNode,
+  instance,
+} from '../../../interchange/fig/testing/fig-fixture'
+import { createEditor } from '../../create-editor'
+
+function lazyEditor() {
+  const component = change(1, 'SYMBOL', { children: [change(2, 'STAR')] })
+  const changes = documentChanges([component], [instance(3, 1)])
+  const graph = importFigDocument(changes, [], undefined, { populate: 'first-page' })
+  const editor = createEditor({ graph })
+  return { editor, graph, pageId: findNode(graph, 'page 2').id, lazy: findNode(graph, 'n3') }
+}
+
+test('a page switch fills the page in place once its client cannot', async () => {
+  const { editor, graph, pageId, lazy } = lazyEditor()
+  const client = { populate: async () => null, terminate: vi.fn() }
+  setFigPopulationWorker(graph, client)
+  const switching = editor.switchPage(pageId)
+  expect([editor.state.loading, lazy.childIds.length]).toEqual([true, 0])
+  await switching
+  expect([editor.state.loading, lazy.childIds.length]).toEqual([false, 1])
+  expect(client.terminate).toHaveBeenCalledOnce()
+})
+
+test('a reset during the switch cancels the population', async () => {
+  const { editor, pageId, lazy } = lazyEditor()
+  const switching = editor.switchPage(pageId)
+  editor.clearPageViewports()
+  await switching
+  expect([editor.state.loading, lazy.childIds.length]).toEqual([false, 0])
+})

@@ -1,0 +1,228 @@
+import { inflateSync } from 'fflate'
+import { compileSchema, decodeBinarySchema } from 'kiwi-schema'
+import { beforeAll, describe, expect, test } from 'vitest'
+import { absoluteTransform } from '../../../document/geometry/node-transform'
+import { SceneGraph } from '../../../document/graph/scene-graph'
+import { overrideKeyOf } from '../../../document/records/component-fields'
+import { solidFill } from '../../../document/records/paint'
+import { pickKeys } from '../../../document/records/plain-data'
+import type { NodeChanges, SceneNode, SceneNodeType } from '../../../document/records/scene-node'
+import { geometryPath, graphFixture, redFills } from '../../../document/testing/graph-fixture'
+import { seededRandom } from '../../../document/testing/seeded-random'
+import { loadTestFonts } from '../../../fonts/testing/test-fonts'
+import { readFigKiwiContainer } from '../../kiwi/container'
+import { initFigCodec } from '../../kiwi/fig-codec'
+import { guidToString } from '../../kiwi/guid'
+import type { NodeChange } from '../../kiwi/node-change'
+import { importFigDocument } from '../file/import-document'
+import { at, type ChangeTree, change, documentChanges, findNode } from '../testing/fig-fixture'
+import { readFigmaClipboardHtml } from './clipboard-html'
+import { nodeChangesToScene } from './paste-changes'
+import { writeFigmaClipboardHtml } from './write-clipboard'
+
+beforeAll(async () => {
+  await Promise.all([initFigCodec(), loadTestFonts()])
+})
+
+/** What the kiwi library's own compiler reads from our clipboard HTML. */
+function decodeIndependently(html: string): NodeChange[] {
+  const container = Buffer.from(/\(figma\)(.*)\(\/figma\)/.exec(html)![1]!, 'base64')
+  const [schema, data] = readFigKiwiContainer(container)!.map((chunk) => inflateSync(chunk))
+  return compileSchema(decodeBinarySchema(schema!)).decodeMessage(data).nodeChanges
+}
+
+async function copyAndPaste(graph: SceneGraph, nodes: SceneNode[], target = new SceneGraph()) {
+  const html = await writeFigmaClipboardHtml(nodes, graph)
+  const changes = decodeIndependently(html)
+  expect(new Set(changes.map(({ guid }) => guidToString(guid!))).size).toBe(changes.length)
+  const content = (await readFigmaClipboardHtml(html))!
+  const pageId = target.getPages()[0]!.id
+  const ids = nodeChangesToScene(content.nodes, target, pageId, 0, 0, content.blobs)
+  return { target, changes, pasted: ids.map((id) => target.getNode(id)!) }
+}
+
+const NETWORK = {
+  vertices: [
+    { x: 0, y: 0, handleMirroring: 'ANGLE' as const },
+    { x: 8, y: 4, handleMirroring: 'NONE' as const },
+  ],
+  segments: [{ start: 0, end: 1, tangentStart: { x: 1, y: 2 }, tangentEnd: { x: 0, y: 0 } }],
+  regions: [{ windingRule: 'EVENODD' as const, loops: [[0]] }],
+}
+
+/** Every number survives 32-bit floats. */
+const KINDS: [SceneNodeType, NodeChanges][] = [
+  ['FRAME', { clipsContent: true, layoutMode: 'VERTICAL', itemSpacing: 4, paddingRight: 3 }],
+  ['FRAME', { minWidth: 5, maxHeight: 90, layoutDirection: 'RTL', locked: true }],
+  ['GROUP', { opacity: 0.5, blendMode: 'MULTIPLY' }],
+  ['COMPONENT_SET', { exportSettings: [{ scale: 2, format: 'webp' }] }],
+  ['BOOLEAN_OPERATION', { booleanOperation: 'EXCLUDE' }],
+  ['STAR', { pointCount: 9, starInnerRadius: 0.25, isMask: true, maskType: 'VECTOR' }],
+  ['POLYGON', { pointCount: 6, visible: false, horizontalConstraint: 'SCALE' }],
+  ['RECTANGLE', { independentCorners: true, topLeftRadius: 3, dashPattern: [1, 2] }],
+  [
+    'ELLIPSE',
+    { fills: [{ ...redFills()[0]!, type: 'IMAGE', imageHash: '0aff', imageScaleMode: 'CROP' }] },
+  ],
+  [
+    'VECTOR',
+    {
+      vectorNetwork: NETWORK,
+      fillGeometry: [
+        { ...geometryPath(['moveTo', 1, 2]), windingRule: 'EVENODD', fills: redFills() },
+      ],
+    },
+  ],
+  [
+    'TEXT',
+    {
+      text: 'Ab 😀\nc',
+      fontWeight: 600,
+      lineHeight: 20,
+      textDirection: 'RTL',
+      textDecoration: 'UNDERLINE',
+      fontVariations: [{ axis: 'wght', value: 650 }],
+      styleRuns: [{ start: 1, length: 2, style: { fontSize: 30, fills: redFills() } }],
+    },
+  ],
+]
+
+test.each([1, 2, 3, 4])('random trees come back as they were (seed %i)', async (seed) => {
+  const random = seededRandom(seed)
+  const { graph, page } = graphFixture()
+  const parents = [page]
+  const fieldsById = new Map<string, NodeChanges>()
+  for (let index = 0; index < 60; index++) {
+    const [type, kindFields] = random.pick(KINDS)
+    const fields = { name: `n${index}`, width: random.int(1, 99), ...structuredClone(kindFields) }
+    const node = graph.createNode(type, random.pick(parents).id, {
+      ...fields,
+      x: random.int(-99, 99),
+      rotation: random.pick([0, 30, -120]),
+      flipX: random.chance(0.3),
+      flipY: random.chance(0.3),
+    })
+    fieldsById.set(node.id, { type, ...fields })
+    if (graph.isContainer(node.id)) parents.push(node)
+  }
+  const { target } = await copyAndPaste(graph, graph.getChildren(page.id))
+  const describeTree = (g: SceneGraph) =>
+    g.flattenTree().map(({ node, depth }) => [node.name, depth])
+  expect(describeTree(target)).toEqual(describeTree(graph))
+  for (const [id, fields] of fieldsById) {
+    const copy = findNode(target, fields.name!)
+    expect(copy).toMatchObject(fields)
+    expect(absoluteTransform(copy, target)).toEqual(
+      absoluteTransform(graph.getNode(id)!, graph).map((value) => expect.closeTo(value, 2)),
+    )
+  }
+})
+
+test('a text goes out with its glyphs, an automatic line height and only known feature tags', async () => {
+  const { graph, add } = graphFixture()
+  const fontFeatures = ['TNUM', 'SS01'].map((tag) => ({ tag, enabled: false }))
+  const text = add('TEXT', { text: 'ab ab', fontFamily: 'Inter', lineHeight: 0, fontFeatures })
+  const written = (await copyAndPaste(graph, [text])).changes.at(-1)!
+  expect(written).toMatchObject({
+    lineHeight: { value: 100, units: 'PERCENT' },
+    toggledOffOTFeatures: ['SS01'],
+  })
+  const { glyphs, fontMetaData } = written.derivedTextData!
+  expect(glyphs!.map(({ commandsBlob }) => commandsBlob)).toEqual([0, 1, undefined, 0, 1])
+  expect(fontMetaData![0]!.fontDigest).toHaveLength(20)
+})
+
+describe('instances', () => {
+  function componentFixture() {
+    const { graph, page, add } = graphFixture()
+    const component = add('COMPONENT')
+    const label = graph.createNode('TEXT', component.id, { text: 'Label', fills: redFills() })
+    const instance = graph.createInstance(component.id, page.id)!
+    return { graph, label, instance, copiedLabel: graph.getChildren(instance.id)[0]! }
+  }
+
+  test('an instance brings its component along, which does not stay', async () => {
+    const { graph, label, instance, copiedLabel } = componentFixture()
+    graph.updateNode(instance.id, {
+      overrides: { [overrideKeyOf(copiedLabel.id, 'text')]: 'Mine' },
+    })
+    // The selected label also lies inside the component that goes along.
+    const { target } = await copyAndPaste(graph, [instance, label])
+    expect(target.flattenTree().map(({ node }) => [node.type, node.text])).toEqual([
+      ['CANVAS', ''],
+      ['INSTANCE', ''],
+      ['TEXT', 'Mine'],
+      ['TEXT', 'Label'],
+    ])
+  })
+
+  test("a paste leaves the document's own instances alone", async () => {
+    const { graph, label, copiedLabel } = componentFixture()
+    const fills = [solidFill({ r: 0, g: 1, b: 0, a: 1 })]
+    graph.updateNode(copiedLabel.id, { fills })
+    await copyAndPaste(graph, [label], graph)
+    expect(copiedLabel.fills).toEqual(fills)
+  })
+})
+
+describe('imported nodes', () => {
+  function imported(...nodes: ChangeTree[]) {
+    const graph = importFigDocument(documentChanges(nodes))
+    const copy = async (name: string) => copyAndPaste(graph, [findNode(graph, name)])
+    return { graph, copy, idOf: (name: string) => findNode(graph, name).id }
+  }
+
+  test('unedited, they keep their GUID, order key and what the engine does not model', async () => {
+    const effects = [{ type: 'NOISE', density: 0.5 }]
+    const kept = { effects, key: 'k', stackMode: 'VERTICAL', stackPadding: 4, transform: at(1, 2) }
+    const original = change(1, 'FRAME', kept)
+    const { changes } = await imported(change(2, 'STAR'), original).copy('n1')
+    expect(changes.at(-1)).toMatchObject({ ...original, parentIndex: { position: '"' } })
+  })
+
+  test('edits of layout, order, parent and settings win over the kept values', async () => {
+    const { graph, copy, idOf } = imported(
+      change(1, 'FRAME', {
+        stackMode: 'VERTICAL',
+        stackSpacing: 4,
+        stackPadding: 2,
+        pluginData: [
+          { pluginID: 'tessaline', key: 'boundVariables', value: '{"opacity":"1:1"}' },
+          { pluginID: 'tessaline', key: 'exportSettings', value: '[{"scale":1,"format":"png"}]' },
+        ],
+        children: [change(2, 'STAR'), change(3, 'STAR')],
+      }),
+      change(4, 'FRAME', { transform: at(50, 0), children: [change(5, 'STAR')] }),
+    )
+    const edits = { itemSpacing: 9, paddingLeft: 7, boundVariables: {}, exportSettings: [] }
+    graph.updateNode(idOf('n1'), edits)
+    graph.reorderChild(idOf('n3'), idOf('n1'), 0)
+    graph.reparentNode(idOf('n5'), idOf('n1'))
+
+    const { target, pasted } = await copy('n1')
+    expect(pasted[0]).toMatchObject({ ...edits, paddingRight: 2, paddingTop: 2 })
+    expect(pasted[0]!.boundVariables).toEqual({})
+    expect(target.getChildren(pasted[0]!.id).map((node) => pickKeys(node, ['name', 'x']))).toEqual([
+      { name: 'n3', x: 0 },
+      { name: 'n2', x: 0 },
+      { name: 'n5', x: 50 },
+    ])
+  })
+
+  test('a fresh GUID avoids one that a later node keeps', async () => {
+    const keptGuid = { sessionID: 1, localID: 100 }
+    const { graph, idOf } = imported(change(1, 'STAR', { guid: keptGuid }))
+    const frame = graph.createNode('FRAME', graph.getPages()[0]!.id)
+    graph.reparentNode(idOf('n1'), frame.id)
+    expect((await copyAndPaste(graph, [frame])).changes.at(-1)!.guid).toEqual(keptGuid)
+  })
+})
+
+test.each([
+  ['no markers', '<p>text</p>'],
+  ['no buffer', '(figmeta)e30=(/figmeta)'],
+  ['a buffer that is not Base64', '(figmeta)e30=(/figmeta)(figma)!(/figma)'],
+  ['a cut container', `(figmeta)e30=(/figmeta)(figma)${btoa('fig-kiwi00001')}(/figma)`],
+])('HTML with %s is not read', async (_, html) => {
+  expect(await readFigmaClipboardHtml(html)).toBeNull()
+})

@@ -1,0 +1,136 @@
+import { describe, expect, test } from 'vitest'
+import { expectConsistentTree } from '../../../document/testing/graph-fixture'
+import { importFigDocument } from '../file/import-document'
+import {
+  at,
+  type ChangeTree,
+  change,
+  documentChanges,
+  findNode,
+  guid,
+  guidPath,
+  instance,
+  solid,
+} from '../testing/fig-fixture'
+
+const text = (id: number, characters: string, fields?: ChangeTree) =>
+  change(id, 'TEXT', { textData: { characters }, ...fields })
+const symbol = (id: number, ...children: ChangeTree[]) => change(id, 'SYMBOL', { children })
+const RED = { r: 1, g: 0, b: 0, a: 1 }
+
+// Card 30 holds button 31, an instance of button 20, which holds icon 22, an instance of 10.
+const library = () => [
+  symbol(10, change(11, 'ELLIPSE', { fillPaints: solid(0, 0, 1) })),
+  symbol(15, change(16, 'STAR'), change(17, 'LINE')),
+  change(20, 'SYMBOL', {
+    componentPropDefs: [1, 2, 3].map((id) => ({ id: guid(id), name: `property ${id}` })),
+    children: [
+      text(21, 'Label', {
+        overrideKey: guid(921),
+        componentPropRefs: [{ defID: guid(1), componentPropNodeField: 'TEXT_DATA' }],
+      }),
+      instance(22, 10, [], {
+        componentPropRefs: [
+          { defID: guid(2), componentPropNodeField: 'VISIBLE' },
+          { defID: guid(3), componentPropNodeField: 'OVERRIDDEN_SYMBOL_ID' },
+        ],
+      }),
+    ],
+  }),
+  symbol(30, instance(31, 20, [{ guidPath: guidPath(21), textData: { characters: 'In card' } }])),
+]
+
+describe.each(['all', 'first-page'])('populating %s', (populate) => {
+  function resolve(...nodes: ChangeTree[]) {
+    const graph = importFigDocument(documentChanges(nodes, library()), [], undefined, { populate })
+    expectConsistentTree(graph)
+    return { graph, find: findNode.bind(null, graph) }
+  }
+
+  test('an override reaches its nested target and wins over the one in the component', () => {
+    const { find } = resolve(
+      instance(40, 30),
+      instance(41, 30, [
+        { guidPath: guidPath(31, 921), textData: { characters: 'Mine' } },
+        { guidPath: guidPath(31, 22, 11), fillPaints: solid(1, 0, 0) },
+      ]),
+    )
+    const look = (name: string) => [
+      find(name, 'n31', 'n21').text,
+      find(name, 'n31', 'n22', 'n11').fills[0]!.color.r,
+    ]
+    expect(['n30', 'n40', 'n41'].map(look)).toEqual([
+      ['In card', 0],
+      ['In card', 0],
+      ['Mine', 1],
+    ])
+    expect(find('n20', 'n21').text).toBe('Label')
+    expect(find('n41').source.editedFields).not.toContain('fills')
+  })
+
+  test('a swap refills the instance, and later overrides reach the new content', () => {
+    const { graph, find } = resolve(
+      instance(40, 20, [
+        { guidPath: guidPath(22), overriddenSymbolID: guid(15) },
+        { guidPath: guidPath(22, 16), fillPaints: solid(1, 0, 0) },
+      ]),
+    )
+    expect(graph.getChildren(find('n40', 'n22').id)).toMatchObject([
+      { type: 'STAR', fills: [{ color: RED }] },
+      { type: 'LINE' },
+    ])
+  })
+
+  test('properties set text, visibility and the swap, also on a nested instance', () => {
+    const componentPropAssignments = [
+      { defID: guid(1), value: { textValue: { characters: 'Buy' } } },
+      { defID: guid(2), varValue: { value: { boolValue: false } } },
+      { defID: guid(3), value: { guidValue: guid(15) } },
+    ]
+    const { find } = resolve(
+      instance(40, 20, [], { componentPropAssignments }),
+      instance(41, 30, [{ guidPath: guidPath(31), componentPropAssignments }]),
+    )
+    expect(find('n40', 'n21').text).toBe('Buy')
+    for (const icon of [find('n40', 'n22'), find('n41', 'n31', 'n22')]) {
+      expect([icon.visible, icon.childIds.length]).toEqual([false, 2])
+    }
+  })
+
+  test('a resized instance scales by constraints and takes derived geometry', () => {
+    const box = { size: { x: 20, y: 20 }, transform: at(10, 10) }
+    const derivedSymbolData = [
+      { guidPath: guidPath(53), size: { x: 5, y: 6 }, transform: at(7, 8) },
+    ]
+    const { graph, find } = resolve(
+      symbol(
+        50,
+        change(51, 'RECTANGLE', { ...box, horizontalConstraint: 'SCALE' }),
+        change(52, 'RECTANGLE', {
+          ...box,
+          stackPositioning: 'ABSOLUTE',
+          verticalConstraint: 'MAX',
+        }),
+        change(53, 'RECTANGLE', box),
+      ),
+      instance(40, 50, [], { size: { x: 200, y: 300 }, derivedSymbolData }),
+    )
+    const boxes = graph.getChildren(find('n40').id).map((n) => [n.x, n.y, n.width, n.height])
+    expect(boxes).toEqual([
+      [20, 10, 40, 20],
+      [10, 210, 20, 20],
+      [7, 8, 5, 6],
+    ])
+  })
+
+  test('components that hold each other end', () => {
+    const hide = (id: number) => [{ guidPath: guidPath(id), opacity: 0.5 }]
+    const { graph } = resolve(
+      symbol(50, instance(51, 60, hide(61))),
+      symbol(60, instance(61, 70, hide(71))),
+      symbol(70, instance(71, 50, hide(51)), instance(72, 70)),
+      instance(40, 50),
+    )
+    expect(graph.nodes.size).toBeLessThan(100)
+  })
+})
