@@ -1,3 +1,4 @@
+import type { Placement } from '@floating-ui/react'
 import type { LucideIcon } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import './button.css'
@@ -7,18 +8,22 @@ import { Tooltip } from './tooltip'
 
 type IconButtonProps = Omit<ComponentProps<'button'>, 'type' | 'children'> & {
   icon: LucideIcon
-  /** The accessible name and the tooltip text. */
+  /** The accessible name, and by default the tooltip text. */
   label: string
+  tooltip?: string
+  tooltipPlacement?: Placement
   size?: 'small' | 'compact' | 'control'
   iconSize?: 'regular' | 'small' | 'chevron'
-  /** Makes it a toggle button. */
-  pressed?: boolean
+  /** Makes it a toggle button; "mixed" when only a part of what it acts on has the state. */
+  pressed?: boolean | 'mixed'
   busy?: boolean
 }
 
 export function IconButton({
   icon,
   label,
+  tooltip = label,
+  tooltipPlacement,
   size = 'compact',
   iconSize = 'regular',
   pressed,
@@ -28,7 +33,7 @@ export function IconButton({
   ...rest
 }: IconButtonProps) {
   return (
-    <Tooltip text={label}>
+    <Tooltip text={tooltip} placement={tooltipPlacement}>
       <button
         {...rest}
         type="button"

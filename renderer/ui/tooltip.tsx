@@ -1,4 +1,4 @@
-import { autoUpdate, flip, offset, shift, useFloating } from '@floating-ui/react'
+import { autoUpdate, flip, offset, type Placement, shift, useFloating } from '@floating-ui/react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { overlayContainer } from './overlay-container'
@@ -7,8 +7,13 @@ import './tooltip.css'
 const HOVER_DELAY_MS = 400
 const MIDDLEWARE = [offset(8), flip({ padding: 8, crossAxis: false }), shift({ padding: 8 })]
 
+interface TooltipProps {
+  text: string
+  placement?: Placement
+}
+
 /** Labels its single child: after a delay on hover, at once on keyboard focus. */
-export function Tooltip({ text, children }: { text: string; children: ReactNode }) {
+export function Tooltip({ children, ...bubble }: TooltipProps & { children: ReactNode }) {
   const timer = useRef<number>(undefined)
   const [anchor, setAnchor] = useState<Element | null>(null)
 
@@ -33,15 +38,16 @@ export function Tooltip({ text, children }: { text: string; children: ReactNode 
       onBlur={hide}
     >
       {children}
-      {anchor && <TooltipBubble text={text} anchor={anchor} />}
+      {anchor && <TooltipBubble {...bubble} anchor={anchor} />}
     </span>
   )
 }
 
 // A component of its own, so that the hundreds of hidden tooltips in a list run no positioning hooks.
-function TooltipBubble({ text, anchor }: { text: string; anchor: Element }) {
+function TooltipBubble({ text, placement, anchor }: TooltipProps & { anchor: Element }) {
   const { floatingStyles, refs } = useFloating({
     elements: { reference: anchor },
+    placement,
     strategy: 'fixed',
     middleware: MIDDLEWARE,
     whileElementsMounted: autoUpdate,

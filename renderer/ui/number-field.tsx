@@ -1,0 +1,88 @@
+import { type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react'
+import { clamp } from './clamp'
+import { InlineField, type InlineFieldProps } from './inline-field'
+
+const ARROW_STEPS: Record<string, number> = { ArrowUp: 1, ArrowDown: -1 }
+const SHIFT_STEP_FACTOR = 10
+
+interface NumberFieldProps extends Pick<InlineFieldProps, 'prefix' | 'suffix' | 'disabled'> {
+  /** The accessible name. */
+  label: string
+  /** Null shows that the value is mixed. */
+  value: number | null
+  min?: number
+  max?: number
+  step?: number
+  /** An emptied field reverts instead of counting as 0. */
+  required?: boolean
+  /** Gets the typed number, within `min` and `max`; anything else counts as 0. */
+  onCommit: (value: number) => void
+}
+
+/** Commits on Enter, on blur and on unmount, and only what the user has typed. Escape reverts. */
+export function NumberField({
+  label,
+  value,
+  min,
+  max,
+  step = 1,
+  required = value === null,
+  onCommit,
+  ...field
+}: NumberFieldProps) {
+  const [draft, setDraft] = useState<string | null>(null)
+
+  function commit(number: number) {
+    setDraft(null)
+    onCommit(clamp(number, min ?? -Infinity, max ?? Infinity))
+  }
+  function commitDraft() {
+    if (required && draft?.trim() === '') setDraft(null)
+    else if (draft !== null) commit(parseNumber(draft))
+  }
+  // A focused input that is removed gets no blur event.
+  const onUnmount = useEffectEvent(commitDraft)
+  useEffect(() => () => onUnmount(), [])
+
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
+    if (event.nativeEvent.isComposing) return
+    const direction = ARROW_STEPS[event.key]
+    const current = draft === null ? value : parseNumber(draft)
+    if (direction && current !== null) {
+      event.preventDefault()
+      commit(roundForDisplay(current + direction * step * (event.shiftKey ? SHIFT_STEP_FACTOR : 1)))
+    } else if (event.key === 'Enter') {
+      event.currentTarget.blur()
+    } else if (event.key === 'Escape') {
+      setDraft(null)
+    }
+  }
+
+  return (
+    <InlineField
+      {...field}
+      role="spinbutton"
+      inputMode="decimal"
+      aria-label={label}
+      aria-valuenow={value ?? undefined}
+      aria-valuemin={min}
+      aria-valuemax={max}
+      placeholder={value === null ? '混合' : undefined}
+      value={draft ?? (value === null ? '' : roundForDisplay(value))}
+      onFocus={({ target }) => target.select()}
+      onChange={({ target }) => setDraft(target.value)}
+      onKeyDown={onKeyDown}
+      onBlur={commitDraft}
+    />
+  )
+}
+
+/** Also reads the full-width digits and the period of a Chinese input method. */
+function parseNumber(text: string): number {
+  const number = Number(text.normalize('NFKC').replace('。', '.'))
+  return Number.isFinite(number) ? number : 0
+}
+
+function roundForDisplay(number: number): number {
+  return Math.round(number * 100) / 100
+}
