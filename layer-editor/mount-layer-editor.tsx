@@ -1,40 +1,86 @@
 import { createRoot } from 'react-dom/client'
 import type { LayerEditorDisposer, LayerEditorMountOptions } from '../contract/layer-editor'
-import { readLayerAsset } from '../renderer/layer-host/layer-assets'
-import { LayerEditor } from './layer-editor'
-import { openLayers } from './open-layers'
+import type { Size } from '../engine/document/records/point'
+import { createEditorState } from '../engine/document/records/state/editor-state'
+import { createEditor, type Editor } from '../engine/editor/create-editor'
+import { fontManager } from '../engine/fonts/font-manager'
+import { setTextMeasurer } from '../engine/layout/text-measurer'
+import { loadGraphicsLibrary } from '../engine/render/library/graphics-library'
+import { buildLayerGraph } from './document/build-layer-graph'
+import type { LoadFont } from './fonts/preload-document-fonts'
+import { loadFontManifest, setUpFonts } from './fonts/set-up-fonts'
+import { createIsland } from './island/create-island'
+import { disposeIsland } from './island/dispose-island'
+import { canvasTheme } from './screen/canvas/canvas-theme'
+import { LayerEditorIsland } from './screen/layer-editor-island'
 
-/** Shows the document's picture with its layers, which can be hidden and shown. */
+/** What the panels and the top bar take, for as long as the canvas can't be measured. */
+const CHROME_ESTIMATE: Size = { width: 520, height: 76 }
+const MIN_VIEWPORT_SIDE = 320
+
+/** Loads the document's images and fonts, then shows the editor in `hostElement`. */
 export async function mountLayerEditor(
   hostElement: HTMLElement,
-  options: LayerEditorMountOptions,
+  { document, signal, onStage, ...callbacks }: LayerEditorMountOptions,
 ): Promise<LayerEditorDisposer> {
-  const { document, signal, onStage, onReady, onNotify } = options
   onStage('正在加载图片与字体目录…')
-  const picture = await readLayerAsset(document.source_url)
+  // Loads alongside the images and fonts; a failure is reported where it is awaited.
+  const graphicsLibrary = loadGraphicsLibrary()
+  graphicsLibrary.catch(() => {})
+  const [adapter, fontManifest] = await Promise.all([buildLayerGraph(document), loadFontManifest()])
   if (signal.aborted) return () => undefined
 
-  const pictureUrl = URL.createObjectURL(new Blob([picture]))
-  const root = createRoot(hostElement)
-  const layers = openLayers(document, { onChange: draw, onNotify })
-  draw()
-  onReady()
+  onStage('正在加载文档字体…')
+  await Promise.all([setUpFonts(fontManager, fontManifest, document.document), graphicsLibrary])
+  if (signal.aborted) return () => undefined
 
-  function draw() {
-    root.render(
-      <LayerEditor
-        {...options}
-        pictureUrl={pictureUrl}
-        nodes={layers.nodes()}
-        onToggle={layers.toggle}
-      />,
-    )
-  }
+  const { graph } = adapter
+  const loadFont: LoadFont = (...face) => fontManager.loadFont(...face)
+  const editor = createEditor({
+    graph,
+    state: { ...createEditorState(graph.getPages()[0]!.id), ...canvasTheme(hostElement) },
+    loadFont,
+    getViewportSize: () => getViewportSize(hostElement),
+  })
+  const island = createIsland({
+    ...callbacks,
+    initialDocument: document,
+    initialAdapter: adapter,
+    fontManifest,
+    loadFont,
+    editor,
+  })
+
+  onStage('正在初始化画布…')
+  const root = createRoot(hostElement)
+  root.render(<LayerEditorIsland island={island} />)
 
   return () => {
-    URL.revokeObjectURL(pictureUrl)
-    // The page around this one may be drawing right now.
-    setTimeout(() => root.unmount())
-    return layers.saving()
+    if (island.disposed) return undefined
+    const lastSave = disposeIsland(island)
+    // React can't unmount a root while it commits another, which is when the route calls this.
+    queueMicrotask(() => {
+      root.unmount()
+      releaseEngine(editor)
+    })
+    return lastSave
   }
+}
+
+function getViewportSize(hostElement: HTMLElement): Size {
+  const canvas = hostElement.querySelector('.layer-editor-canvas')
+  if (canvas?.clientWidth && canvas.clientHeight) {
+    return { width: canvas.clientWidth, height: canvas.clientHeight }
+  }
+  return {
+    width: Math.max(MIN_VIEWPORT_SIDE, hostElement.clientWidth - CHROME_ESTIMATE.width),
+    height: Math.max(MIN_VIEWPORT_SIDE, hostElement.clientHeight - CHROME_ESTIMATE.height),
+  }
+}
+
+/** The live canvas has destroyed its renderer when it unmounted. */
+function releaseEngine(editor: Editor): void {
+  editor.textEditor?.stop()
+  setTextMeasurer(null)
+  fontManager.setHostFontLoader(null)
 }

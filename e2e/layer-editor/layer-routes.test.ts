@@ -5,7 +5,7 @@ import { type ApplicationWithService, launchWithService } from '../support/launc
 
 const DOCUMENTS = '/api/v2/layer-documents'
 const DOCUMENT = '/api/v2/layer-documents/:id'
-const PICTURE = '/api/v2/layer-assets/:id/content'
+const IMAGE = '/api/v2/layer-assets/:id/content'
 
 let running: ApplicationWithService
 let page: Page
@@ -30,20 +30,41 @@ async function openProject(): Promise<void> {
 }
 
 const editButton = () => page.getByRole('button', { name: '图层编辑' })
-const layer = (action: '隐藏' | '显示', name = '文字图层') =>
-  page.getByRole('button', { name: `${action}“${name}”` })
+const saveButton = () => page.getByRole('button', { name: '保存', exact: true })
+const projectCrumb = () => page.getByTitle('回到项目对话')
+/** The eye of a row in the layer list, which is displayed on hover or while the layer is hidden. */
+const eye = (action: '隐藏' | '显示', name = '文字图层') =>
+  page.locator(`.layer-editor-host:not([inert]) button[aria-label="${action}${name}"]`)
+const editorShown = () => eye('隐藏').waitFor({ state: 'attached' })
 const resize = (width: number) => page.setViewportSize({ width, height: 900 })
 
 async function openEditor(): Promise<void> {
   await editButton().dblclick()
-  await layer('隐藏').waitFor()
+  await editorShown()
+}
+
+async function hideLayer(name = '文字图层'): Promise<void> {
+  await page.getByRole('list', { name: '图层树' }).getByText(name, { exact: true }).hover()
+  await eye('隐藏', name).click()
+}
+
+async function save(): Promise<void> {
+  await saveButton().click()
+  await page.getByText('已保存到云端').waitFor()
+}
+
+/** Leaves one edit in a running save and another one unsaved. */
+async function editDuringSave(): Promise<void> {
+  await hideLayer()
+  await saveButton().click()
+  await hideLayer('原图用户图层')
 }
 
 function received(method: string, path: string) {
   return running.service.control.requests({ method, path })
 }
 
-test('a delivered picture opens in its one document; Back leads to the project', async () => {
+test('a delivered image opens in its one document; Back leads to the project', async () => {
   for (const message of ['服务繁忙。', '仍然繁忙。']) {
     running.service.control.failNext({ method: 'POST', path: DOCUMENTS, status: 500, message })
   }
@@ -59,28 +80,26 @@ test('a delivered picture opens in its one document; Back leads to the project',
   expect(received('GET', DOCUMENT)).toHaveLength(0)
 
   await page.reload()
-  await layer('隐藏').waitFor()
+  await editorShown()
   expect(received('GET', DOCUMENT)).toHaveLength(1)
   await page.goBack()
   await editButton().waitFor()
   expect(page.url()).toContain(`/agent?project_id=${projectId}`)
 })
 
-test('an editor that is left while it loads opens no picture; a later one closes its own', async () => {
-  const pictures = await page.evaluateHandle(() => {
-    const { createObjectURL, revokeObjectURL } = URL
-    const counts = { opened: 0, closed: 0 }
-    URL.createObjectURL = (picture) => {
-      counts.opened += 1
-      return createObjectURL(picture)
-    }
-    URL.revokeObjectURL = (url) => {
-      counts.closed += 1
-      revokeObjectURL(url)
-    }
-    return counts
+test('an editor that is left while it loads creates no canvas; a later one frees its own', async () => {
+  const contexts = await page.evaluateHandle(() => {
+    const { getContext } = HTMLCanvasElement.prototype
+    const created = new Set<WebGL2RenderingContext>()
+    HTMLCanvasElement.prototype.getContext = function (this: HTMLCanvasElement, ...args) {
+      const context = Reflect.apply(getContext, this, args)
+      if (context instanceof WebGL2RenderingContext) created.add(context)
+      return context
+    } as typeof getContext
+    return created
   })
-  const release = running.service.control.holdNext({ path: PICTURE })
+  const areLost = () => contexts.evaluate((all) => [...all].map((gl) => gl.isContextLost()))
+  const release = running.service.control.holdNext({ path: IMAGE })
   await editButton().click()
   await page.getByText('正在加载图片与字体目录…').waitFor()
   await page.getByRole('button', { name: '返回', exact: true }).click()
@@ -88,36 +107,35 @@ test('an editor that is left while it loads opens no picture; a later one closes
   release()
 
   await openEditor()
-  expect(await pictures.jsonValue()).toEqual({ opened: 1, closed: 0 })
-  await page.getByRole('button', { name: '返回项目' }).click()
+  expect(await areLost()).toEqual([false])
+  await projectCrumb().click()
   await editButton().waitFor()
-  expect(await pictures.jsonValue()).toEqual({ opened: 1, closed: 1 })
+  expect(await areLost()).toEqual([true])
 })
 
 test('a narrow window shows the document, and a wide one the editor with all edits', async () => {
   await openEditor()
   const release = running.service.control.holdNext({ method: 'PATCH', path: DOCUMENT })
-  await layer('隐藏').click()
-  await layer('隐藏', '用户图层').click()
+  await editDuringSave()
   await resize(767)
   await page.getByText('正在载入图层文档…').waitFor()
   release()
   await page.getByText('当前状态：ready').waitFor()
 
   await resize(1440)
-  await layer('显示', '用户图层').waitFor()
-  await layer('显示').click()
-  await expect.poll(() => received('PATCH', DOCUMENT).length).toBe(3)
+  await eye('显示', '原图用户图层').waitFor()
+  await eye('显示').click()
+  await save()
+  expect(received('PATCH', DOCUMENT)).toHaveLength(3)
   expect(await page.getByRole('alert').count()).toBe(0)
 })
 
-test('a picture that is left and opened again has the edits of the last moment', async () => {
+test('an image that is left and opened again has the edits of the last moment', async () => {
   await openEditor()
   const saves = { method: 'PATCH', path: DOCUMENT }
   const releases = [saves, saves].map(running.service.control.holdNext)
-  await layer('隐藏').click()
-  await layer('隐藏', '用户图层').click()
-  await page.getByRole('button', { name: '返回项目' }).click()
+  await editDuringSave()
+  await page.goBack()
   await editButton().waitFor()
   releases[0]!()
   await expect.poll(() => received('PATCH', DOCUMENT).length).toBe(2)
@@ -125,20 +143,20 @@ test('a picture that is left and opened again has the edits of the last moment',
   await editButton().click()
   await page.getByText('正在准备图层文档…').waitFor()
   releases[1]!()
-  await layer('显示', '用户图层').waitFor()
+  await eye('显示', '原图用户图层').waitFor()
 })
 
 test('a page that the browser brings back or does not let go runs an editor again', async () => {
   await openEditor()
   await page.goto(new URL('/models', page.url()).href)
   await page.evaluate(() => void setTimeout(() => history.back()))
-  await layer('隐藏').click()
-  await layer('显示').waitFor()
+  await hideLayer()
+  await save()
 
   await page.evaluate(() => void setTimeout(() => location.assign('https://elsewhere.example/')))
-  await layer('显示').waitFor({ state: 'detached' })
-  await layer('显示').click()
-  await layer('隐藏').waitFor()
+  await eye('显示').waitFor({ state: 'detached' })
+  await eye('显示').click()
+  await save()
 })
 
 test('a network that goes and comes leaves the editor as it is', async () => {
@@ -147,13 +165,13 @@ test('a network that goes and comes leaves the editor as it is', async () => {
   running.service.control.clearRequests()
   await page.context().setOffline(true)
   await page.context().setOffline(false)
-  await layer('隐藏').click()
-  await expect.poll(() => received('PATCH', DOCUMENT).length).toBe(1)
+  await hideLayer()
+  await save()
   expect(await editor?.evaluate((element) => element.isConnected)).toBe(true)
   expect(received('GET', DOCUMENT)).toHaveLength(0)
 })
 
-test('a picture made on this machine reaches the service once', async () => {
+test('an image made on this machine reaches the service once', async () => {
   const source = await page.evaluate(
     async ([baseUrl, projectId]) => {
       const { models, images } = window.orvantaDesktop!
@@ -167,14 +185,14 @@ test('a picture made on this machine reaches the service once', async () => {
   for (const entry of ['first', 'second']) {
     const query = new URLSearchParams({ kind: 'local', source, project: projectId, entry })
     await page.goto(new URL(`/agent/layer-editor/open?${query}`, page.url()).href)
-    await layer('隐藏').waitFor()
+    await editorShown()
   }
   expect(received('POST', '/api/projects/:id/assets')).toHaveLength(1)
   const [, opened] = received('POST', DOCUMENTS)
   expect(opened?.body).toMatchObject({ source: { kind: 'asset' } })
 })
 
-test('a new layer project begins with a picture and opens it from then on', async () => {
+test('a new layer project begins with an image and opens it from then on', async () => {
   const path = await page.evaluate(async () => {
     const headers = { 'Idempotency-Key': crypto.randomUUID() }
     const request = { path: '/api/v2/layer-projects', method: 'POST', headers, body: {} }
@@ -185,26 +203,17 @@ test('a new layer project begins with a picture and opens it from then on', asyn
   await page.goto(new URL(path, page.url()).href)
   const file = { name: '礼盒.png', mimeType: 'image/png', buffer: await page.screenshot() }
   await page.getByLabel('选择图层编辑图片').setInputFiles(file)
-  await layer('隐藏').waitFor()
+  await editorShown()
   const opened = page.url()
 
   await page.goto(new URL(path, page.url()).href)
-  await layer('隐藏').waitFor()
+  await editorShown()
   expect(page.url()).toBe(opened)
 })
 
 test('the guide to the review filters comes once, as soon as the editor has them', async () => {
-  const showFilters = () =>
-    page.locator('.layer-editor').evaluate((editor) =>
-      editor.insertAdjacentHTML(
-        'beforeend',
-        `<div data-ready="1"></div><div data-review-guide-ready="true">
-          <label class="layer-tree-review-filter">只看待校对</label>
-          <label class="layer-tree-review-filter">位置框</label></div>`,
-      ),
-    )
-  await openEditor()
-  await showFilters()
+  const { id } = await running.service.control.seedLayerDocument({ separated: true })
+  await page.goto(new URL(`/agent/layer-editor/${id}`, page.url()).href)
   await page.getByRole('dialog', { name: '筛选待校对文字' }).getByText('下一步').click()
   const last = page.getByRole('dialog', { name: '显示或隐藏位置框' })
   await last.waitFor()
@@ -212,9 +221,8 @@ test('the guide to the review filters comes once, as soon as the editor has them
   expect(await last.count()).toBe(0)
 
   await page.reload()
-  await layer('隐藏').waitFor()
-  await showFilters()
-  await page.waitForTimeout(100)
+  await editorShown()
+  await page.getByLabel('只看待校对').check()
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
@@ -236,19 +244,18 @@ test('a font reaches the editor only with the digest of the manifest', async () 
 test('a reload keeps the last edit and the window', async () => {
   await openEditor()
   const release = running.service.control.holdNext({ method: 'PATCH', path: DOCUMENT })
-  await layer('隐藏').click()
+  await hideLayer()
   const session = await page.context().newCDPSession(page)
   await session.send('Page.reload')
   release()
   await page.waitForEvent('load')
-  await layer('显示').waitFor()
+  await eye('显示').waitFor()
 })
 
 test('closing the window keeps the last edit', async () => {
   await openEditor()
   const release = running.service.control.holdNext({ method: 'PATCH', path: DOCUMENT })
-  await layer('隐藏').click()
-  await layer('隐藏', '用户图层').click()
+  await editDuringSave()
   const session = await page.context().newCDPSession(page)
   await session.send('Page.close')
   expect(await page.evaluate(() => document.title)).toBe('OrvantaAI')

@@ -11,6 +11,7 @@ import { ensureSaved } from './sync/ensure-saved'
  */
 export function disposeIsland(island: Island): Promise<void> | undefined {
   if (island.disposed) return undefined
+  for (const feature of island.features) feature.beforeDispose?.()
   finishTextEdit(island)
   const { saveState } = island.store.getState()
   const lastSave = saveState === 'saved' || saveState === 'conflict' ? undefined : saveOnce(island)

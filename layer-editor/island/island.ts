@@ -10,10 +10,7 @@ import type { LoadFont } from '../fonts/preload-document-fonts'
 import type { IslandState } from './state'
 
 export interface IslandInputs
-  extends Pick<
-    LayerEditorMountOptions,
-    'onReady' | 'currentUser' | 'onNavigateWorkspace' | 'onNavigateProject' | 'onNotify'
-  > {
+  extends Omit<LayerEditorMountOptions, 'document' | 'signal' | 'onStage'> {
   initialDocument: LayerDocument
   initialAdapter: LayerDocumentAdapter
   fontManifest: FontManifest
@@ -55,6 +52,8 @@ export interface IslandFeature {
   afterLoad?(): Promise<void>
   /** The user has changed or reparented a node. */
   nodeEdited?(id: NodeId): void
+  /** The last save is about to be built: finish what the user is in the middle of. */
+  beforeDispose?(): void
   dispose?(): void
 }
 

@@ -43,6 +43,7 @@ export async function openIsland(document: LayerDocument, options: OpenOptions =
     onReady: vi.fn(),
     onNavigateWorkspace: vi.fn(),
     onNavigateProject: vi.fn(),
+    onProjectRenamed: vi.fn(),
     onNotify,
   })
   onTestFinished(() => {

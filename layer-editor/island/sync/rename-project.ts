@@ -31,6 +31,7 @@ export async function commitProjectRename(island: Island): Promise<void> {
       projectNameDraft: null,
       renamePending: false,
     }))
+    island.onProjectRenamed()
     island.onNotify('项目名称已更新。', 'success')
   } catch (error) {
     await rejectName(island, describeError(error))

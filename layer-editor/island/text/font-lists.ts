@@ -31,6 +31,17 @@ export function fontPickerOptions(island: Island): FontPickerOption[] {
   return filterFontOptions(options, island.store.getState().fontSearchText)
 }
 
+/** The row of a family, whatever the search text. */
+export function fontPickerOption(island: Island, family: string): FontPickerOption {
+  const only = (fonts: LayerFont[]) => fonts.filter((font) => font.family === family)
+  const { version, fonts } = fontPickerSource(island)
+  const [option] = buildFontPickerOptions(
+    { version, fonts: only(fonts) },
+    only(machineEntries(island)),
+  )
+  return option ?? { id: family, family, label: family, local: false }
+}
+
 /** Null unless a text is selected. */
 export function fontState(island: Island): FontState | null {
   const info = textSelectionInfo(island)

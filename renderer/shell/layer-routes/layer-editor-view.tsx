@@ -1,8 +1,10 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import type { LayerDocument } from '../../../contract/layer-document'
 import { projectPath } from '../../api/page-paths'
 import { useCurrentUser } from '../../api/queries/current-user'
+import { PROJECT_LIST_KEY } from '../../api/queries/project-list'
 import { avatarImageUrl } from '../../images/image-url'
 import { resolveLayerAssetUrl } from '../../layer-host/layer-assets'
 import { Button } from '../../ui/button'
@@ -27,6 +29,7 @@ export function LayerEditorView({
   const host = useRef<HTMLDivElement>(null)
   const finalSaves = useFinalSaves()
   const navigate = useNavigate()
+  const queryClient = useQueryClient()
   const { pushToast } = useToast()
   const { data: user } = useCurrentUser()
   const [isReady, setReady] = useState(false)
@@ -44,6 +47,7 @@ export function LayerEditorView({
       onFailure: setError,
       onNavigateWorkspace: () => void navigate('/index'),
       onNavigateProject: (id) => void navigate(projectPath(id)),
+      onProjectRenamed: () => void queryClient.invalidateQueries({ queryKey: PROJECT_LIST_KEY }),
       onNotify: pushToast,
     })
   })

@@ -1,0 +1,78 @@
+import { isSeparating } from '../../island/gates'
+import type { Island } from '../../island/island'
+import { cancelProjectRename } from '../../island/sync/rename-project'
+import { chooseTool } from '../../island/tools/choose-tool'
+import { deleteSelection } from '../../island/tools/delete-selection'
+import { redoInIsland, undoInIsland } from '../../island/tools/undo-redo'
+import { startSpaceHand } from '../../island/workspace/pan-workspace'
+import { commitZoomPreview } from '../../island/workspace/zoom-preview'
+import { forwardKeyToCanvasText } from '../canvas/canvas-text-focus'
+import { TOOLS } from '../toolbar/tools'
+
+/** Space pans, and Control repeats while it is held for zooming with the wheel. */
+const KEYS_THAT_KEEP_ZOOM_PREVIEW = [' ', 'Control']
+const TEXT_ENTRY = 'input:not([type="checkbox"], [type="range"]), textarea, [contenteditable]'
+
+export function handleEditorKeydown(
+  island: Island,
+  event: KeyboardEvent,
+  isPointerOverStage: boolean,
+): void {
+  if (!KEYS_THAT_KEEP_ZOOM_PREVIEW.includes(event.key)) commitZoomPreview(island)
+  if (island.store.getState().revealPhase !== 'idle' || event.isComposing) return
+  if (event.key === 'Escape' && dismiss(island)) return
+  if (isInside(event, `${TEXT_ENTRY}, dialog`)) return
+
+  if (runHistoryShortcut(island, event)) {
+    event.preventDefault()
+  } else if (isInside(event, 'input, select, .ov-popover')) {
+    // These controls have keys of their own, but no undo.
+  } else if (island.editor.state.editingTextId) {
+    forwardKeyToCanvasText(event)
+  } else if (event.code === 'Space') {
+    if (isPointerOverStage) startHand(island, event)
+  } else if (runShortcut(island, event)) {
+    event.preventDefault()
+  }
+}
+
+/** Closes the export menu or cancels the rename; false when neither is open. */
+function dismiss(island: Island): boolean {
+  const { exportMenuSurface, projectNameDraft } = island.store.getState()
+  if (exportMenuSurface) island.store.setState({ exportMenuSurface: null })
+  else if (projectNameDraft !== null) cancelProjectRename(island)
+  else return false
+  return true
+}
+
+function startHand(island: Island, event: KeyboardEvent): void {
+  if (hasModifier(event) || isSeparating(island)) return
+  startSpaceHand(island)
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+function runHistoryShortcut(island: Island, event: KeyboardEvent): boolean {
+  if (!(event.metaKey || event.ctrlKey) || event.key.toUpperCase() !== 'Z') return false
+  if (event.shiftKey) redoInIsland(island)
+  else undoInIsland(island)
+  return true
+}
+
+/** False when the key is no shortcut. */
+function runShortcut(island: Island, event: KeyboardEvent): boolean {
+  const key = event.key.toUpperCase()
+  const tool = hasModifier(event) ? undefined : TOOLS.find(({ shortcut }) => shortcut === key)
+  if (tool) chooseTool(island, tool.id)
+  else if (key === 'DELETE' || key === 'BACKSPACE') deleteSelection(island)
+  else return false
+  return true
+}
+
+function hasModifier({ metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
+  return metaKey || ctrlKey || altKey
+}
+
+function isInside({ target }: Event, selector: string): boolean {
+  return target instanceof Element && target.closest(selector) !== null
+}

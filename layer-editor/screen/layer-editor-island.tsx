@@ -1,0 +1,48 @@
+import { useEffect, useState } from 'react'
+import { provideEditor } from '../../engine/view/editor-context'
+import type { Island } from '../island/island'
+import { startIsland } from '../island/start-island'
+import { AlertBar } from './alert-bar'
+import { createIslandScreen } from './create-island-screen'
+import { IslandContext } from './island-context'
+import { useEditorKeys } from './keyboard/use-editor-keys'
+import './layer-editor-island.css'
+import { LayerPanel } from './layers/layer-panel'
+import { PropertiesPanel } from './properties/properties-panel'
+import { createScreenElements, ScreenElementsContext } from './screen-elements'
+import { Stage } from './stage/stage'
+import { TopBar } from './top-bar/top-bar'
+import { useConfirmation } from './use-confirmation'
+
+/** The editor's screen. It starts the island; the mount's disposer ends it. */
+export function LayerEditorIsland({ island }: { island: Island }) {
+  const [elements] = useState(createScreenElements)
+  const { confirm, dialog } = useConfirmation()
+  useEditorKeys(island, elements)
+  useEffect(() => {
+    island.features.push({ beforeDispose: commitFocusedField })
+    void startIsland(island, createIslandScreen(island, elements, confirm))
+  }, [island, elements, confirm])
+
+  return provideEditor(
+    island.editor,
+    <IslandContext value={island}>
+      <ScreenElementsContext value={elements}>
+        <div className="layer-editor">
+          <TopBar />
+          <AlertBar />
+          <div className="layer-editor-main">
+            <LayerPanel />
+            <Stage />
+            <PropertiesPanel />
+          </div>
+          {dialog}
+        </div>
+      </ScreenElementsContext>
+    </IslandContext>,
+  )
+}
+
+function commitFocusedField(): void {
+  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
+}

@@ -1,0 +1,55 @@
+import type { ReactNode } from 'react'
+import { resolveLayerAssetUrl } from '../../../renderer/layer-host/layer-assets'
+import { selectedImageSurface } from '../../island/gates'
+import { type Surface, surfaceOf } from '../../island/state'
+import { switchView } from '../../island/workspace/switch-view'
+import { WORKSPACE_LAYOUT } from '../../island/workspace/workspace-layout'
+import { useIsland, useIslandState, useIslandValue } from '../island-context'
+import { LayerPreviewCanvas } from '../preview/layer-preview-canvas'
+
+const TEXTS = {
+  source: { area: '原图画布', button: '选择原图', alt: '原图' },
+  reconstructed: { area: '结果图画布', button: '选择重建图', alt: '重建图预览' },
+}
+
+interface ComparisonPanelProps {
+  surface: Surface
+  caption: ReactNode
+  /** What lies over the preview, such as the live canvas. */
+  children: ReactNode
+}
+
+/** Shows a still preview of its surface while the user works in the other panel. */
+export function ComparisonPanel({ surface, caption, children }: ComparisonPanelProps) {
+  const isCurrent = useIslandState((state) => surfaceOf(state.viewMode) === surface)
+  const isSelected = useIslandValue((island) => selectedImageSurface(island) === surface)
+  return (
+    <figure className="comparison-panel" data-current={isCurrent} data-selected={isSelected}>
+      <section className="canvas-host" aria-label={TEXTS[surface].area} data-current={isCurrent}>
+        {!isCurrent && <ImageButton surface={surface} />}
+        <LayerPreviewCanvas surface={surface} />
+        {children}
+      </section>
+      <figcaption style={{ height: WORKSPACE_LAYOUT.caption }}>{caption}</figcaption>
+    </figure>
+  )
+}
+
+function ImageButton({ surface }: { surface: Surface }) {
+  const island = useIsland()
+  const url = useIslandState(
+    ({ currentDocument: { source_url, clean_background_url } }) =>
+      (surface === 'reconstructed' && clean_background_url) || source_url,
+  )
+  const { button, alt } = TEXTS[surface]
+  return (
+    <button
+      type="button"
+      className="panel-image-button"
+      aria-label={button}
+      onClick={() => switchView(island, surface)}
+    >
+      <img src={resolveLayerAssetUrl(url)} alt={alt} draggable={false} decoding="async" />
+    </button>
+  )
+}

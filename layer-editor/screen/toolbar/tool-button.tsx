@@ -1,0 +1,25 @@
+import type { ComponentProps } from 'react'
+import { IconButton } from '../../../renderer/ui/icon-button'
+import type { Island } from '../../island/island'
+import { useIslandValue } from '../island-context'
+
+interface ToolButtonProps extends Omit<ComponentProps<typeof IconButton>, 'disabled' | 'pressed'> {
+  isEnabled: (island: Island) => boolean
+  /** Makes it a toggle button. */
+  isActive?: (island: Island) => boolean
+}
+
+/** A toolbar button that subscribes to its own gates. */
+export function ToolButton({ isEnabled, isActive, ...button }: ToolButtonProps) {
+  const enabled = useIslandValue(isEnabled)
+  const active = useIslandValue((island) => isActive?.(island))
+  return (
+    <IconButton
+      {...button}
+      size="control"
+      tooltipPlacement="right"
+      disabled={!enabled}
+      pressed={active}
+    />
+  )
+}
