@@ -1,4 +1,4 @@
-import { definedEntries, pickKeys } from '../../../../document/records/plain-data'
+import { assignDefined, definedEntries, pickKeys } from '../../../../document/records/plain-data'
 import type { NodeChanges } from '../../../../document/records/scene-node'
 import type { NodeChange } from '../../../kiwi/node-change'
 import { importArcData } from '../../import/geometry-fields'
@@ -32,13 +32,11 @@ const SAME_NAME_FIELDS = [
 
 /** The node fields that an override sets. A field that it lacks sets nothing. */
 export function symbolOverrideProps(override: NodeChange): NodeChanges {
-  return definedEntries({
-    ...pickKeys(override, SAME_NAME_FIELDS),
-    ...paintProps(override),
-    ...shapeProps(override),
-    ...layoutProps(override),
-    ...textProps(override),
-  })
+  const props: NodeChanges = definedEntries(pickKeys(override, SAME_NAME_FIELDS))
+  for (const convert of [paintProps, shapeProps, layoutProps, textProps]) {
+    assignDefined(props, convert(override))
+  }
+  return props
 }
 
 function ifPresent<T, R>(value: T | undefined, convert: (value: T) => R): R | undefined {
