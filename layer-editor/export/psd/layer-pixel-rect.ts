@@ -12,10 +12,17 @@ const EPSILON = 1e-6
  * pixels, so an image that began at a fraction of one would be shifted against the composite.
  */
 export function layerPixelRect(node: SceneNode, graph: NodeLookup): BoundsRect {
-  const box = { minX: 0, minY: 0, maxX: node.width, maxY: node.height }
+  // Added before the transform, or a rotated stroke would lose its corners.
+  const stroke = strokeOutset(node.strokes)
+  const box = {
+    minX: -stroke,
+    minY: -stroke,
+    maxX: node.width + stroke,
+    maxY: node.height + stroke,
+  }
   const { minX, minY, maxX, maxY } = transformBounds(absoluteTransform(node, graph), box)
   const { left, right, top, bottom } = effectOutsets(node.effects)
-  const outset = strokeOutset(node.strokes) + Math.max(left, right, top, bottom)
+  const outset = Math.max(left, right, top, bottom)
   const [x, width] = pixelSpan(minX - outset, maxX + outset)
   const [y, height] = pixelSpan(minY - outset, maxY + outset)
   return { x, y, width, height }
