@@ -82,15 +82,23 @@ import {
 } from './commands/shapes/pen'
 import { setTool } from './commands/shapes/set-tool'
 import { deleteSelected } from './commands/structure/delete'
-import { renameNode } from './commands/structure/rename'
+import { previewRenameSelected, renameNode, renameSelected } from './commands/structure/rename'
 import { reorderChildWithUndo } from './commands/structure/reorder-child'
-import { isTopLevel, reparentNodes } from './commands/structure/reparent'
+import { isTopLevel, moveToPage, reparentNodes } from './commands/structure/reparent'
+import { bringForward, bringToFront, sendBackward, sendToBack } from './commands/structure/stacking'
 import {
   toggleLock,
   toggleNodeLock,
   toggleNodeVisibility,
   toggleVisibility,
 } from './commands/structure/toggles'
+import { ungroupSelected } from './commands/structure/ungroup'
+import {
+  frameSelection,
+  groupSelected,
+  wrapInAutoLayout,
+  wrapSelectionInContainer,
+} from './commands/structure/wrap'
 import { loadFontsForNodes } from './commands/text/load-fonts'
 import { commitTextEdit, startTextEditing } from './commands/text/text-editing'
 
@@ -170,12 +178,24 @@ export const editorCommands = {
 
   isTopLevel,
   reparentNodes,
+  moveToPage,
+  bringForward,
+  sendBackward,
+  bringToFront,
+  sendToBack,
+  wrapSelectionInContainer,
+  wrapInAutoLayout,
+  groupSelected,
+  frameSelection,
+  ungroupSelected,
   reorderChildWithUndo,
   toggleNodeVisibility,
   toggleNodeLock,
   toggleVisibility,
   toggleLock,
   renameNode,
+  previewRenameSelected,
+  renameSelected,
   deleteSelected,
 
   copySelectionAsJSX,

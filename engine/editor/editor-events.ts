@@ -14,7 +14,7 @@ export interface EditorEvents extends Omit<NodeEvents, 'node:previewUpdated'> {
   'graph:replaced': [graph: SceneGraph]
   'page:changed': [pageId: NodeId, oldPageId: NodeId]
   'viewport:changed': [viewport: Viewport, oldViewport: Viewport]
-  /** Before an undo, a redo or a delete, so that a drag or a text edit can finish first. */
+  /** Before undo, redo and commands that remove or regroup nodes: a drag or text edit must finish. */
   'history:will-change': []
   'clipboard:images-missing': [report: { total: number; missing: number; fetchAttempted: boolean }]
 }

@@ -71,6 +71,20 @@ function randomCommands(
       graph.updateNode(id, { rotation: length() })
       editor.commitRotation(id, rotation)
     },
+    () =>
+      editor.select(
+        graph
+          .getNode(anyNode().parentId!)!
+          .childIds.filter(() => random.float() < 0.7)
+          .reverse(),
+      ),
+    random.pick([editor.bringForward, editor.bringToFront]),
+    random.pick([editor.sendBackward, editor.sendToBack]),
+    editor.groupSelected,
+    editor.frameSelection,
+    editor.wrapInAutoLayout,
+    editor.ungroupSelected,
+    () => editor.renameSelected({ replacement: '$& $n' }),
     () => editor.undoAction(),
   ]
 }
@@ -85,7 +99,7 @@ test.each(Array.from({ length: 25 }, (_, seed) => seed))(
     const random = seededRandom(seed)
     const commands = randomCommands(fixture, random)
     const start = documentState(graph)
-    for (let step = 0; step < 60; step++) random.pick(commands)()
+    for (let step = 0; step < 100; step++) random.pick(commands)()
     editor.createShape('LINE', 0, 0, 1, 1)
     expectConsistentTree(graph)
     const end = documentState(graph)

@@ -2,6 +2,7 @@ import { existingNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
+import { clearSelection } from '../navigation/selection'
 
 /** Whether children of this parent are in page coordinates. */
 export function isTopLevel(
@@ -26,4 +27,15 @@ export function reparentNodes(
   for (const node of existingNodes(graph, ids)) {
     if (node.type !== 'SECTION' || acceptsSections(parent)) graph.reparentNode(node.id, parentId)
   }
+}
+
+/** Moves the selection to another page, which is not shown. No undo entry. */
+export function moveToPage(context: EditorCommandContext, pageId: NodeId): void {
+  const { graph, state } = context
+  if (graph.getNode(pageId)?.type !== 'CANVAS') return
+  const nodes = existingNodes(graph, state.selectedIds)
+  const oldParentIds = new Set(nodes.flatMap(({ parentId }) => parentId ?? []))
+  for (const { id } of nodes) graph.reparentNode(id, pageId)
+  for (const parentId of oldParentIds) context.runLayoutForNode(parentId)
+  clearSelection(context)
 }
