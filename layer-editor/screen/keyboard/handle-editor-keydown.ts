@@ -1,3 +1,4 @@
+import { closeExportMenu } from '../../export/export-menu'
 import { isSeparating } from '../../island/gates'
 import type { Island } from '../../island/island'
 import { cancelProjectRename } from '../../island/sync/rename-project'
@@ -39,7 +40,7 @@ export function handleEditorKeydown(
 /** Closes the export menu or cancels the rename; false when neither is open. */
 function dismiss(island: Island): boolean {
   const { exportMenuSurface, projectNameDraft } = island.store.getState()
-  if (exportMenuSurface) island.store.setState({ exportMenuSurface: null })
+  if (exportMenuSurface) closeExportMenu(island)
   else if (projectNameDraft !== null) cancelProjectRename(island)
   else return false
   return true

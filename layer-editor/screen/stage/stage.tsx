@@ -9,6 +9,7 @@ import { useIsland, useIslandState, useIslandValue } from '../island-context'
 import { useScreenElements } from '../screen-elements'
 import { Toolbar } from '../toolbar/toolbar'
 import { ComparisonWorkspace } from './comparison-workspace'
+import { ImageContextToolbar } from './image-context-toolbar'
 import { SingleCanvas } from './single-canvas'
 import './stage.css'
 import { useStageInput } from './use-stage-input'
@@ -23,6 +24,7 @@ export function Stage() {
     <section ref={stage} className="layer-stage" data-hand={hand}>
       <StageContent />
       <LiveCanvas />
+      <ImageContextToolbar />
       <Toolbar />
       <MaximizeButton />
       <ZoomControls />

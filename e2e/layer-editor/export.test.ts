@@ -1,0 +1,80 @@
+import { PNG } from 'pngjs'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
+import { openEditor } from './editor-driver'
+import { decodeJpeg, exportFile } from './export-driver'
+
+let running: ApplicationWithService
+
+beforeAll(async () => {
+  running = await launchWithService()
+})
+afterAll(() => running?.close())
+
+test('the action bar stays above the selected image, and its menu is dismissed', async () => {
+  const editor = await openEditor(running, { separated: true })
+  const { page } = editor
+  const expectBarAboveImage = (name: string) =>
+    expect
+      .poll(async () => {
+        const bar = (await page.getByRole('group', { name }).boundingBox())!
+        const image = await editor.imageBounds()
+        const offCenter = bar.x + bar.width / 2 - (image.x + image.width / 2)
+        return Math.hypot(offCenter, image.y - (bar.y + bar.height) - 10)
+      })
+      .toBeLessThan(1.5)
+
+  await editor.selectRow('无字背景')
+  await expectBarAboveImage('重建图图片操作')
+  await editor.selectRow('原图')
+  await expectBarAboveImage('原图图片操作')
+  await editor.button('缩小画布').click()
+  await expectBarAboveImage('原图图片操作')
+  await editor.button('全屏显示').click()
+  await expectBarAboveImage('原图图片操作')
+
+  const trigger = editor.button('导出')
+  const dismissals = [
+    () => page.keyboard.press('Escape'),
+    () => trigger.click(),
+    () => page.getByText('已保存到云端').click(),
+  ]
+  for (const dismiss of dismissals) {
+    await trigger.click()
+    await page.getByRole('menu').waitFor()
+    await dismiss()
+    await page.getByRole('menu').waitFor({ state: 'detached' })
+  }
+})
+
+test('a running export locks the editor, and a failed one says why', async () => {
+  const { control } = running.service
+  const request = { method: 'POST', path: '/api/v2/layer-documents/:id/exports' }
+  const editor = await openEditor(running, { size: { width: 400, height: 400 } })
+  await editor.click([5, 5])
+
+  const release = control.holdNext(request)
+  const exported = exportFile(running.application, 'png')
+  expect(await editor.button('导出中…').isDisabled()).toBe(true)
+  expect(await editor.tool('矩形').isDisabled()).toBe(true)
+  release()
+  await exported
+
+  control.failNext({ ...request, status: 507, message: '存储空间不足。' })
+  await editor.button('导出').click()
+  await editor.page.getByRole('menuitem', { name: '导出 JPG 图片' }).click()
+  await editor.alert.getByText('存储空间不足。').waitFor()
+  expect(await editor.button('导出').isEnabled()).toBe(true)
+})
+
+test('transparency is kept in a PNG and is white in a JPG', async () => {
+  const transparent = PNG.sync.write(new PNG({ width: 300, height: 200 }))
+  const image = `data:image/png;base64,${transparent.toString('base64')}`
+  const editor = await openEditor(running, { image })
+  await editor.click([5, 5])
+
+  const png = PNG.sync.read((await exportFile(running.application, 'png')).bytes)
+  expect([png.width, png.height, png.data[3]]).toEqual([300, 200, 0])
+  const { bytes } = await exportFile(running.application, 'jpg')
+  expect((await decodeJpeg(editor.page, bytes)).subarray(0, 4)).toEqual(Buffer.alloc(4, 255))
+})
