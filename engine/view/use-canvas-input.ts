@@ -15,11 +15,12 @@ export function useCanvasInput({
   keepParents,
 }: Pick<CanvasInputOptions, 'keepParents'> = {}): CanvasInputController {
   const editor = useEditor()
-  const { canvas } = useCanvasContext()
-  const controller = useMemo(
-    () => createCanvasInputController(editor, { keepParents }),
-    [editor, keepParents],
-  )
+  const { canvas, hitTestSectionTitle, hitTestComponentLabel, hitTestFrameTitle } =
+    useCanvasContext()
+  const controller = useMemo(() => {
+    const labels = { hitTestSectionTitle, hitTestComponentLabel, hitTestFrameTitle }
+    return createCanvasInputController(editor, { keepParents, labels })
+  }, [editor, keepParents, hitTestSectionTitle, hitTestComponentLabel, hitTestFrameTitle])
   useEffect(
     () => (canvas ? attachCanvasInput(canvas, controller) : undefined),
     [canvas, controller],

@@ -1,5 +1,5 @@
 import type { Canvas, Font } from 'canvaskit-wasm'
-import type { Rgb } from '../../document/records/color'
+import type { Color, Rgb } from '../../document/records/color'
 import type { BoundsRect, ScreenPoint } from '../../document/records/point'
 import { type OverlayPass, overlayFill, WHITE } from './overlay-pass'
 
@@ -7,6 +7,10 @@ export interface LabelPill {
   text: string
   font: Font
   color: Rgb
+  /** Of the box; opaque by default. */
+  alpha?: number
+  /** White by default. */
+  textColor?: Color
   box: BoundsRect
   radius: number
   /** Where the text's baseline starts. */
@@ -17,11 +21,12 @@ export function advanceWidth(font: Font, text: string): number {
   return font.getGlyphWidths(font.getGlyphIDs(text)).reduce((sum, width) => sum + width, 0)
 }
 
-/** White text on a colored, rounded box. */
+/** Text on a colored, rounded box. */
 export function drawLabelPill(pass: OverlayPass, canvas: Canvas, pill: LabelPill): void {
-  const { text, font, color, box, radius, textOrigin } = pill
+  const { text, font, color, alpha, textColor, box, radius, textOrigin } = pill
   const library = pass.graphicsLibrary
   const rect = library.XYWHRect(box.x, box.y, box.width, box.height)
-  canvas.drawRRect(library.RRectXY(rect, radius, radius), overlayFill(pass, color))
-  canvas.drawText(text, textOrigin.x, textOrigin.y, overlayFill(pass, WHITE), font)
+  canvas.drawRRect(library.RRectXY(rect, radius, radius), overlayFill(pass, color, alpha))
+  const textPaint = overlayFill(pass, textColor ?? WHITE, textColor?.a)
+  canvas.drawText(text, textOrigin.x, textOrigin.y, textPaint, font)
 }

@@ -1,18 +1,17 @@
 import type { Font, Paint } from 'canvaskit-wasm'
-import type { SceneGraph } from '../../document/graph/scene-graph'
 import type { Rgb } from '../../document/records/color'
 import { isComponentType, type SceneNode } from '../../document/records/scene-node'
-import type { Viewport } from '../../document/records/state/editor-state'
 import { componentColor, selectionColor } from '../../document/records/state/overlay-style'
 import type { PaintResources } from '../paint/paint-context'
 import { setPaintColor } from '../paint/paints'
+import type { Camera } from '../scene/camera'
+import type { ScenePass } from '../scene/scene-pass'
 
 export const WHITE: Readonly<Rgb> = { r: 1, g: 1, b: 1 }
 
 /** One frame's overlays. They draw in screen coordinates and never change the document. */
-export interface OverlayPass extends PaintResources {
-  readonly graph: SceneGraph
-  readonly viewport: Viewport
+export interface OverlayPass extends ScenePass {
+  readonly viewport: Camera
   /** Null until the UI font has loaded. */
   readonly labelFont: Font | null
   readonly sizeFont: Font | null

@@ -3,13 +3,8 @@ import { localToPage, nodeHandlePoints } from '../../document/geometry/node-tran
 import type { LocalPoint, PagePoint } from '../../document/records/point'
 import type { CanvasRenderer } from '../renderer/canvas-renderer'
 import type { OverlayState } from '../scene/overlay-state'
-import {
-  countDifferentPixels,
-  createRasterRenderer,
-  createScene,
-  framePixels,
-  type NodeSpec,
-} from '../testing/scene-fixture'
+import { overlayView } from '../testing/overlay-fixture'
+import { countDifferentPixels, createRasterRenderer, type NodeSpec } from '../testing/scene-fixture'
 
 const SIZE = 400
 const BLUE = [59, 130, 245]
@@ -25,30 +20,21 @@ beforeEach(() => {
 })
 afterAll(() => renderer.destroy())
 
-/** Returns a function that draws the overlays alone, on a transparent ground. */
+/** An overlay view whose pixels are read at page points. */
 function overlaysOf(...specs: NodeSpec[]) {
-  const { graph, pageId } = createScene(...specs)
-  renderer.pageId = pageId
-  function draw(overlay: OverlayState, selectedIds: string[] = []) {
-    renderer.render(graph, new Set(selectedIds), overlay, -1, 'overlays')
-    const pixels = framePixels(renderer)
-    const rgbaAt = ({ x, y }: PagePoint, dx = 0, dy = 0) => {
-      const { zoom } = renderer
-      const offset = 4 * (Math.floor(y * zoom + dy) * SIZE + Math.floor(x * zoom + dx))
-      return [...pixels.subarray(offset, offset + 4)]
-    }
+  const view = overlayView(renderer, specs, { zoom: renderer.zoom })
+  function draw(overlay: OverlayState, selectedIds?: string[]) {
+    const { pixels, rgbaAt, isInked } = view.draw(overlay, selectedIds)
+    const { zoom } = renderer
     return {
       pixels,
-      rgbaAt,
-      /** Whether anything is drawn within a pixel of the point. */
-      isInked: (point: PagePoint) =>
-        [-1, 0, 1].some((dx) => [-1, 0, 1].some((dy) => rgbaAt(point, dx, dy)[3]! > 30)),
+      rgbaAt: ({ x, y }: PagePoint, dx = 0, dy = 0) => rgbaAt(x * zoom + dx, y * zoom + dy),
+      isInked: ({ x, y }: PagePoint) => isInked(x * zoom, y * zoom),
     }
   }
-  return { graph, draw }
+  return { graph: view.graph, draw }
 }
 
-const BLANK = new Uint8Array(SIZE * SIZE * 4)
 const rect = (id: string, x: number, y: number, fields: Partial<NodeSpec> = {}): NodeSpec => ({
   type: 'RECTANGLE',
   id,
@@ -156,7 +142,8 @@ test('a rotation preview rotates the selection; protected and edited nodes get n
   const outlined = draw({ protectedNodeIds: new Set(['node']) }, ['node'])
   expect([outlined.isInked(knob), outlined.isInked({ x: 120, y: 100 })]).toEqual([false, true])
   expect(outlined.rgbaAt({ x: 150, y: 182 })).toEqual([...PURPLE, 255])
-  expect(countDifferentPixels(draw({ editingTextId: 'node' }, ['node']).pixels, BLANK)).toBe(0)
+  const unselected = draw({}).pixels
+  expect(countDifferentPixels(draw({ editingTextId: 'node' }, ['node']).pixels, unselected)).toBe(0)
 })
 
 test('only a nested parent frame is outlined', () => {

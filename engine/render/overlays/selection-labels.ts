@@ -6,6 +6,7 @@ import type { PagePoint, Size } from '../../document/records/point'
 import { isComponentType, type SceneNode } from '../../document/records/scene-node'
 import { componentColor, selectionColor } from '../../document/records/state/overlay-style'
 import { advanceWidth, drawLabelPill } from './label-pill'
+import { drawFrameTitle } from './labels/frame-title'
 import { chromeColorOf, type OverlayPass } from './overlay-pass'
 import { pageToScreen } from './screen-space'
 
@@ -23,9 +24,12 @@ export function drawSelectionLabels(
   canvas: Canvas,
   nodes: readonly SceneNode[],
 ): void {
-  const { labelFont, sizeFont } = pass
+  const { labelFont, sizeFont, overlay } = pass
   const [first] = nodes
   if (!labelFont || !sizeFont || !first) return
+  // A protected frame is the host's own structure, whose name it doesn't show.
+  if (nodes.length === 1 && !overlay.protectedNodeIds?.has(first.id))
+    drawFrameTitle(pass, canvas, labelFont, first)
   const label = nodes.length === 1 ? singleSizeLabel(pass, first) : groupSizeLabel(pass, nodes)
   drawSizeLabel(pass, canvas, sizeFont, label)
 }

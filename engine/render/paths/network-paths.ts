@@ -1,6 +1,7 @@
 import type { Path } from 'canvaskit-wasm'
 import type { GeometryPath } from '../../document/records/geometry-path'
 import type { Point } from '../../document/records/point'
+import type { SceneNode } from '../../document/records/scene-node'
 import type { VectorNetwork, VectorSegment } from '../../document/records/vector-network'
 import type { GraphicsLibrary } from '../library/graphics-library'
 import { PathBlobWriter } from './commands-blob'
@@ -193,6 +194,15 @@ export function fillGeometryFromNetwork(
   const commandsBlob = writeBlob((sink) => appendOpenChains(sink, segments, vertices))
   if (current.length === 1) return [{ ...current[0]!, commandsBlob }]
   return segments.length > 0 ? [{ windingRule: 'NONZERO', commandsBlob }] : []
+}
+
+/** The fields that make the node show another network; its stored outlines would hide that. */
+export function networkGeometry(
+  node: SceneNode,
+  vectorNetwork: VectorNetwork,
+): Pick<SceneNode, 'vectorNetwork' | 'fillGeometry' | 'strokeGeometry'> {
+  const fillGeometry = fillGeometryFromNetwork(vectorNetwork, node.fillGeometry)
+  return { vectorNetwork, fillGeometry, strokeGeometry: [] }
 }
 
 function writeBlob(write: (sink: PathSink) => void): Uint8Array {

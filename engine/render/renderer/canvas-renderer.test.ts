@@ -135,7 +135,9 @@ describe('retained backing', () => {
       draw('scene')
     }
     const crisp = framePixels(renderer)
-    draw('full')
+    // A volatile overlay has the scene drawn directly, and unlike "full" without labels.
+    state.dropTargetId = 'missing'
+    draw('scene')
     expect(frames).toBe(9)
     expect(countDifferentPixels(crisp, framePixels(renderer), 40)).toBeLessThan(5)
   })

@@ -12,10 +12,15 @@ import type { NodeId } from '../../document/records/node-id'
 import type { PagePoint, Size } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
 import type { EditorState } from '../../document/records/state/editor-state'
+import type { RulerTheme } from '../../document/records/state/overlay-hints'
 import { loadNodeFonts } from '../../fonts/load-node-fonts'
 import { getTextMeasurer, setTextMeasurer } from '../../layout/text-measurer'
 import { encodeRasterFallback } from '../export/raster-fallback'
 import type { GraphicsLibrary } from '../library/graphics-library'
+import { hitTestComponentLabel } from '../overlays/labels/component-labels'
+import { hitTestFrameTitle } from '../overlays/labels/frame-title'
+import { LabelCache } from '../overlays/labels/label-cache'
+import { hitTestSectionTitle } from '../overlays/labels/section-titles'
 import { NodeFlashes } from '../overlays/node-flashes'
 import {
   resolveFillColor,
@@ -65,6 +70,7 @@ export class CanvasRenderer implements Camera {
   readonly resources: PaintResources
   readonly text: TextResources
   readonly flashes: NodeFlashes
+  readonly labelCache = new LabelCache()
   private readonly pictures: PictureCaches
   private readonly deps: RendererDeps
   private destroyed = false
@@ -77,6 +83,8 @@ export class CanvasRenderer implements Camera {
   viewportWidth = 0
   viewportHeight = 0
   showRulers = true
+  /** Stays when the editor state drops its theme. */
+  rulerTheme: RulerTheme | undefined
   pageColor: Rgb = defaultPageColor
   /** Null draws the graph's root. */
   pageId: NodeId | null = null
@@ -111,6 +119,7 @@ export class CanvasRenderer implements Camera {
     this.viewportWidth = width
     this.viewportHeight = height
     this.showRulers = showRulers
+    this.rulerTheme = state.rulerTheme ?? this.rulerTheme
     return this.render(
       graph,
       state.selectedIds,
@@ -146,9 +155,11 @@ export class CanvasRenderer implements Camera {
       surface,
       pictures,
       flashes: this.flashes,
+      labelCache: this.labelCache,
       layer,
       selectedIds,
       showRulers,
+      rulerTheme: this.rulerTheme,
     })
   }
 
@@ -196,6 +207,28 @@ export class CanvasRenderer implements Camera {
 
   screenToCanvas(x: number, y: number): PagePoint {
     return screenToCanvas(this, x, y)
+  }
+
+  // The label hit tests take a page point and see the labels of the last frame.
+
+  hitTestSectionTitle(graph: SceneGraph, x: number, y: number): SceneNode | null {
+    const query = { graph, point: { x, y }, zoom: this.zoom, font: this.text.sectionTitleFont }
+    return hitTestSectionTitle(query, this.labelCache)
+  }
+
+  hitTestComponentLabel(graph: SceneGraph, x: number, y: number): SceneNode | null {
+    const query = { graph, point: { x, y }, zoom: this.zoom, font: this.text.componentLabelFont }
+    return hitTestComponentLabel(query, this.labelCache, this.pageId ?? graph.rootId)
+  }
+
+  hitTestFrameTitle(
+    graph: SceneGraph,
+    x: number,
+    y: number,
+    selectedIds: ReadonlySet<NodeId>,
+  ): SceneNode | null {
+    const query = { graph, point: { x, y }, zoom: this.zoom, font: this.text.labelFont }
+    return hitTestFrameTitle(query, selectedIds)
   }
 
   /** The last "scene" frame showed a scaled image; draw again at `sceneBackingPreviewUntil`. */
@@ -274,6 +307,7 @@ export class CanvasRenderer implements Camera {
   invalidateGraph(): void {
     this.invalidateAllPictures()
     clearPathCaches(this.resources.paths)
+    this.labelCache.invalidate()
   }
 
   /** Takes over a surface of a new size and deletes the old one. */

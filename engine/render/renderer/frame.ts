@@ -1,13 +1,20 @@
 import type { Canvas, Surface } from 'canvaskit-wasm'
 import type { NodeId } from '../../document/records/node-id'
+import type { RulerTheme } from '../../document/records/state/overlay-hints'
 import { withSavedCanvas } from '../library/canvas-state'
 import { drawAutoLayoutHover } from '../overlays/auto-layout-hints'
 import { drawLayoutInsertIndicator, drawMarquee, drawSnapGuides } from '../overlays/drag-feedback'
+import { drawComponentLabels } from '../overlays/labels/component-labels'
+import type { LabelCache } from '../overlays/labels/label-cache'
+import { drawSectionTitles } from '../overlays/labels/section-titles'
 import type { NodeFlashes } from '../overlays/node-flashes'
 import { drawEnteredContainer, drawHoverHighlight } from '../overlays/node-outlines'
 import type { OverlayPass } from '../overlays/overlay-pass'
 import { drawRemoteCursors } from '../overlays/remote-cursors'
+import { drawRulers } from '../overlays/rulers'
 import { drawSelection } from '../overlays/selection'
+import { drawNodeEditOverlay } from '../overlays/vector/node-edit-overlay'
+import { drawPenOverlay } from '../overlays/vector/pen-overlay'
 import type { PictureCaches } from '../pictures/picture-caches'
 import { trackSceneViewport } from '../pictures/preview-window'
 import { drawRetainedBacking } from '../pictures/retained-backing'
@@ -23,9 +30,11 @@ export interface Frame extends SceneFrame {
   readonly surface: Surface
   readonly pictures: PictureCaches
   readonly flashes: NodeFlashes
+  readonly labelCache: LabelCache
   readonly layer: RenderLayer
   readonly selectedIds: ReadonlySet<NodeId>
   readonly showRulers: boolean
+  readonly rulerTheme: RulerTheme | undefined
 }
 
 export interface FrameReport {
@@ -72,7 +81,7 @@ function drawScenePass(canvas: Canvas, frame: Frame): SceneDecision {
 
 /** In screen coordinates; later ones lie on top. */
 function drawOverlayPass(canvas: Canvas, frame: Frame): void {
-  const { camera, keys, selectedIds, flashes } = frame
+  const { camera, keys, selectedIds, flashes, labelCache } = frame
   const { overlay, text } = frame.pass
   const pass: OverlayPass = {
     ...frame.pass,
@@ -80,6 +89,9 @@ function drawOverlayPass(canvas: Canvas, frame: Frame): void {
     labelFont: text.labelFont,
     sizeFont: text.sizeFont,
   }
+  labelCache.update(pass.graph, keys.pageId, keys.sceneVersion)
+  drawSectionTitles(pass, canvas, labelCache)
+  drawComponentLabels(pass, canvas, labelCache)
   if (overlay.hoveredNodeId !== overlay.nodeEditState?.nodeId)
     drawHoverHighlight(pass, canvas, overlay.hoveredNodeId)
   drawEnteredContainer(pass, canvas, overlay.enteredContainerId)
@@ -90,5 +102,8 @@ function drawOverlayPass(canvas: Canvas, frame: Frame): void {
   drawMarquee(pass, canvas, overlay.marquee)
   drawLayoutInsertIndicator(pass, canvas, overlay.layoutInsertIndicator)
   drawAutoLayoutHover(pass, canvas, overlay.autoLayoutHover)
+  drawNodeEditOverlay(pass, canvas, overlay.nodeEditState)
+  drawPenOverlay(pass, canvas, overlay.penState)
   drawRemoteCursors(pass, canvas, overlay.remoteCursors)
+  if (frame.showRulers) drawRulers(pass, canvas, selectedIds, frame.rulerTheme)
 }

@@ -16,10 +16,16 @@ type OverlayField =
   | 'remoteCursors'
   | 'autoLayoutHover'
 
+export interface PenOverlayState extends PenState {
+  /** The pointer on the page, where it is known. */
+  cursorX?: number
+  cursorY?: number
+}
+
 /** What a frame reads of the editor state besides the view. Empty draws the plain scene. */
 export interface OverlayState extends Partial<Pick<EditorState, OverlayField>> {
   textEditor?: TextEditor | null
-  penState?: (PenState & { cursorX?: number; cursorY?: number }) | null
+  penState?: PenOverlayState | null
 }
 
 export function toOverlayState(state: EditorState, textEditor: TextEditor | null): OverlayState {

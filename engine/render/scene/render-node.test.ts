@@ -39,7 +39,7 @@ function draw(...specs: NodeSpec[]): Uint8Array {
   const { graph, pageId } = createScene(...specs)
   graph.images.set('image', IMAGE).set('broken', IMAGE.slice(0, 12)).set('empty', new Uint8Array())
   renderer.pageId = pageId
-  renderer.render(graph, new Set())
+  renderer.render(graph, new Set(), {}, -1, 'scene')
   return framePixels(renderer)
 }
 

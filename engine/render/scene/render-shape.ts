@@ -47,7 +47,7 @@ export function evictNodePicture(cache: NodePictureCache, nodeId: NodeId): void 
   cache.delete(nodeId)
 }
 
-function renderShapeUncached(context: PaintContext, canvas: Canvas, node: SceneNode): void {
+export function renderShapeUncached(context: PaintContext, canvas: Canvas, node: SceneNode): void {
   const isText = node.type === 'TEXT'
   renderEffects(context, canvas, node, 'behind')
   // A text's strokes lie under its fills.

@@ -70,7 +70,12 @@ export async function createRasterRenderer(
   const library = await loadGraphicsLibrary()
   await loadTestFonts()
   const renderer = new CanvasRenderer(library, library.MakeSurface(size, size)!, deps)
-  Object.assign(renderer, { viewportWidth: size, viewportHeight: size, pageColor: WHITE })
+  Object.assign(renderer, {
+    viewportWidth: size,
+    viewportHeight: size,
+    pageColor: WHITE,
+    showRulers: false,
+  })
   await renderer.loadFonts()
   return renderer
 }

@@ -10,13 +10,16 @@ import {
   useRef,
   useState,
 } from 'react'
+import type { Editor } from '../../editor/create-editor'
+import type { LabelHitTests } from '../../editor/input/tool-context'
+import type { CanvasRenderer } from '../../render/renderer/canvas-renderer'
 import type { RenderLayer } from '../../render/renderer/frame'
 import { useEditor } from '../editor-context'
 import { CanvasSurfaceController } from './canvas-surface-controller'
 
 const MIN_WINDOW_WIDTH_FOR_RULERS = 768
 
-export interface CanvasContext {
+export interface CanvasContext extends LabelHitTests {
   /** The `ref` of the one `<canvas>` inside the root. CSS must give that element its size. */
   canvasRef: RefCallback<HTMLCanvasElement>
   canvas: HTMLCanvasElement | null
@@ -36,6 +39,19 @@ export interface CanvasRootProps {
 
 const Context = createContext<CanvasContext | null>(null)
 Context.displayName = 'canvas'
+
+function labelHitTests(
+  editor: Editor,
+  getRenderer: () => CanvasRenderer | null | undefined,
+): LabelHitTests {
+  return {
+    hitTestSectionTitle: (x, y) => getRenderer()?.hitTestSectionTitle(editor.graph, x, y) ?? null,
+    hitTestComponentLabel: (x, y) =>
+      getRenderer()?.hitTestComponentLabel(editor.graph, x, y) ?? null,
+    hitTestFrameTitle: (x, y) =>
+      getRenderer()?.hitTestFrameTitle(editor.graph, x, y, editor.state.selectedIds) ?? null,
+  }
+}
 
 /** Draws the provided editor on the `<canvas>` that its children render with `canvasRef`. */
 export function CanvasRoot({
@@ -76,9 +92,13 @@ export function CanvasRoot({
   useEffect(() => controllerRef.current?.markDirty(), [showRulers])
 
   const renderNow = useCallback(() => controllerRef.current?.renderNow(), [])
+  const labels = useMemo(
+    () => labelHitTests(editor, () => controllerRef.current?.getRenderer()),
+    [editor],
+  )
   const context = useMemo(
-    () => ({ canvasRef, canvas, ready, renderNow }),
-    [canvas, ready, renderNow],
+    () => ({ canvasRef, canvas, ready, renderNow, ...labels }),
+    [canvas, ready, renderNow, labels],
   )
   return (
     <Context value={context}>

@@ -24,8 +24,6 @@ export const rulerHighlightOpacity = 0.3
 export const rulerMajorTickLength = 0.5
 export const rulerMinorTickLength = 0.25
 export const rulerTextBaseline = 0.65
-/** A tick is major when its position modulo the major step is below this, in page units. */
-export const majorTickTolerance = 0.01
 
 export const paddingMarkerColor: Readonly<Color> = { r: 0.28, g: 0.64, b: 1, a: 0.82 }
 export const paddingFillColor: Readonly<Color> = { r: 0.28, g: 0.64, b: 1, a: 0.1 }

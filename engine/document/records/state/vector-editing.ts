@@ -10,13 +10,36 @@ export interface PenState {
   /** The handle being dragged out of the last (or the closing) vertex. */
   dragTangent: Point | null
   oppositeDragTangent: Point | null
-  /** The pointer is over the first vertex, so the next click closes the path. */
+  /** The first vertex is pressed, so the release closes the path. */
   pendingClose: boolean
-  /** A closing drag at the first vertex is in progress. */
+  /** The pointer is over the first vertex, so a press would start closing. */
   closingToFirst: boolean
+  /** While a close is pending: the handle that had been dragged out of the last vertex. */
+  closingTangentStart?: Point | null
+  /** The node whose path is being continued, and that path as it was taken up. */
+  resumedFrom?: { nodeId: NodeId; network: VectorNetwork }
   /** The look of a path that is being continued. */
   resumedFills?: FillPaint[]
   resumedStrokes?: NodeStroke[]
+}
+
+export function isClosing(pen: PenState): boolean {
+  return pen.pendingClose && pen.vertices.length > 2
+}
+
+/** The vertex whose handles are being dragged. */
+export function activePenVertex(pen: PenState): VectorVertex {
+  return pen.vertices.at(isClosing(pen) ? 0 : -1)!
+}
+
+/** The segment from the last vertex back to the first, while a close is pending. */
+export function closingSegment(pen: PenState): VectorSegment {
+  return {
+    start: pen.vertices.length - 1,
+    end: 0,
+    tangentStart: pen.closingTangentStart ?? { x: 0, y: 0 },
+    tangentEnd: pen.dragTangent ?? { x: 0, y: 0 },
+  }
 }
 
 export interface HandleInfo {
@@ -33,6 +56,10 @@ export interface NodeEditState extends VectorNetwork {
   hoveredHandleInfo: HandleInfo | null
 }
 
-export function handleKey(segmentIndex: number, tangentField: TangentField): string {
+export function handleKey({ segmentIndex, tangentField }: HandleInfo): string {
   return `${segmentIndex}:${tangentField}`
+}
+
+export function isSameHandle(a: HandleInfo | null, b: HandleInfo | null): boolean {
+  return a?.segmentIndex === b?.segmentIndex && a?.tangentField === b?.tangentField
 }
