@@ -7,6 +7,7 @@ import { createEditorState, type EditorState } from '../document/records/state/e
 import { UndoManager } from '../document/undo/undo-manager'
 import { fontManager } from '../fonts/font-manager'
 import type { FontLoader } from '../fonts/load-node-fonts'
+import { computeLayoutAround } from '../layout/auto-layout/compute-layout'
 import type { ClipboardImageResolver, EditorCommandContext } from './command-context'
 import type { EditorEvents } from './editor-events'
 import { bridgeGraphEvents } from './graph-bridge'
@@ -81,9 +82,7 @@ export function createCommandContext(
       state.activeTool = tool
       if (tool !== oldTool) bus.emit('tool:changed', tool, oldTool)
     },
-    runLayoutForNode() {
-      // TODO: call auto layout here once engine/layout has it.
-    },
+    runLayoutForNode: (id) => computeLayoutAround(context.graph, id),
     subscribeToGraph() {
       unsubscribeFromGraph?.()
       unsubscribeFromGraph = bridgeGraphEvents(context)

@@ -14,6 +14,7 @@ import type { SceneNode } from '../../document/records/scene-node'
 import type { EditorState } from '../../document/records/state/editor-state'
 import type { RulerTheme } from '../../document/records/state/overlay-hints'
 import { loadNodeFonts } from '../../fonts/load-node-fonts'
+import { computeAllLayouts } from '../../layout/auto-layout/compute-layout'
 import { getTextMeasurer, setTextMeasurer } from '../../layout/text-measurer'
 import { encodeRasterFallback } from '../export/raster-fallback'
 import type { GraphicsLibrary } from '../library/graphics-library'
@@ -192,17 +193,27 @@ export class CanvasRenderer implements Camera {
   readonly resolveStrokeColor = resolveStrokeColor
   readonly resolveStrokeColorInfo = resolveStrokeColorInfo
 
-  /** Loads the nodes' fonts and measures text with this renderer until the result is called. */
+  /**
+   * Loads the nodes' fonts and lays out the root's subtree. Text is measured with this renderer
+   * until the result is called.
+   */
   async prepareForExport(
     graph: SceneGraph,
-    _rootId: NodeId | null,
+    rootId: NodeId | null,
     nodeIds: readonly NodeId[],
   ): Promise<() => void> {
     await loadNodeFonts(graph, nodeIds)
     this.syncFontGeneration()
     const previous = getTextMeasurer()
     setTextMeasurer((node, maxWidth) => this.measureTextNode(node, maxWidth))
-    return () => setTextMeasurer(previous)
+    const restoreMeasurer = () => setTextMeasurer(previous)
+    try {
+      computeAllLayouts(graph, rootId ?? graph.rootId)
+    } catch (error) {
+      restoreMeasurer()
+      throw error
+    }
+    return restoreMeasurer
   }
 
   screenToCanvas(x: number, y: number): PagePoint {

@@ -1,9 +1,9 @@
 import { rectContains } from '../../../document/geometry/bounds'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { closestNode } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { PagePoint } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
+import { resolveLayoutDirection } from '../../../layout/auto-layout/flow'
 import type { Editor } from '../../create-editor'
 
 // How far outside its frame a dragged child is still being reordered, in page units.
@@ -71,11 +71,6 @@ export function updateLayoutInsertIndicator(
       : frame.width - frame.paddingLeft - frame.paddingRight,
     direction: isRow ? 'VERTICAL' : 'HORIZONTAL',
   })
-}
-
-function resolveLayoutDirection(graph: SceneGraph, frame: SceneNode): 'LTR' | 'RTL' {
-  const decider = closestNode(graph, frame.id, (node) => node.layoutDirection !== 'AUTO')
-  return decider?.layoutDirection === 'RTL' ? 'RTL' : 'LTR'
 }
 
 function flowSpanOf(

@@ -3,6 +3,7 @@ import { existingNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import { valuesEqual } from '../../../document/records/plain-data'
 import type { BoundsRect, PagePoint } from '../../../document/records/point'
+import { computeAllLayouts } from '../../../layout/auto-layout/compute-layout'
 import {
   applyConstraintResize,
   type DescendantGeometry,
@@ -48,7 +49,11 @@ export function previewResize(editor: Editor, drag: ResizeDrag, pointer: Pointer
   const changes = computeResizePreview(editor, drag, pointer)
   if (!changes) return
   editor.graph.updateNodePreview(drag.nodeId, changes)
-  previewChildConstraints(editor, drag, changes)
+  // Twice: constraints inside an auto layout child follow the size that the layout gives it.
+  for (let round = 0; round < 2; round++) {
+    previewChildConstraints(editor, drag, changes)
+    editor.graph.runPreviewUpdates(() => computeAllLayouts(editor.graph, drag.nodeId))
+  }
   editor.requestRepaint()
 }
 

@@ -1,0 +1,366 @@
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { createNodeSource } from '../../document/records/node-source'
+import type { SceneNode } from '../../document/records/scene-node'
+import { graphFixture } from '../../document/testing/graph-fixture'
+import { estimateTextSize } from '../estimate-text-size'
+import { setTextMeasurer, type TextMeasurer } from '../text-measurer'
+import { computeAllLayouts, computeLayout } from './compute-layout'
+import { layoutMemory } from './layout-library'
+
+type Fields = Partial<SceneNode>
+type Tree = Fields & { children?: Tree[] }
+
+const ROW = { layoutMode: 'HORIZONTAL' } as const
+const COLUMN = { layoutMode: 'VERTICAL' } as const
+const HUG = { primaryAxisSizing: 'HUG', counterAxisSizing: 'HUG' } as const
+const PADDING = { paddingTop: 1, paddingRight: 2, paddingBottom: 3, paddingLeft: 4 }
+const GRID: Fields = {
+  layoutMode: 'GRID',
+  gridTemplateColumns: [
+    { sizing: 'FIXED', value: 30 },
+    { sizing: 'FR', value: 1 },
+  ],
+}
+const size = (width: number, height: number) => ({ width, height })
+const imported = (): Fields => ({ source: { ...createNodeSource(), format: 'fig' } })
+const text = (textAutoResize: SceneNode['textAutoResize'], fields: Fields = {}): Fields => ({
+  type: 'TEXT',
+  text: 'abcdefgh',
+  textAutoResize,
+  ...fields,
+})
+
+/** Nodes are frames of 100 × 100 unless they say otherwise. */
+function build(tree: Tree) {
+  const fixture = graphFixture()
+  const nodes: SceneNode[] = []
+  function add({ children = [], ...fields }: Tree, parent?: SceneNode): void {
+    const node = fixture.add(fields.type ?? 'FRAME', fields, parent)
+    nodes.push(node)
+    for (const child of children) add(child, node)
+  }
+  add(tree)
+  return { ...fixture, nodes, root: nodes[0]! }
+}
+
+/** Every node's box after the layout, as "x y width height", parents first. */
+function layOut(tree: Tree): string[] {
+  const { graph, nodes } = build(tree)
+  computeAllLayouts(graph)
+  return nodes.map(({ x, y, width, height }) =>
+    [x, y, width, height].map((value) => Number(value.toFixed(2))).join(' '),
+  )
+}
+
+function installMeasurer(measurer: TextMeasurer): void {
+  setTextMeasurer(measurer)
+  onTestFinished(() => setTextMeasurer(null))
+}
+
+/** Characters are 10 × 10. */
+const monospace: TextMeasurer = ({ text }, maxWidth = Infinity) => ({
+  width: Math.min(text.length * 10, maxWidth),
+  height: Math.max(1, Math.ceil((text.length * 10) / maxWidth)) * 10,
+})
+
+describe('flex and grid frames', () => {
+  test.each<[string, Tree, string[]]>([
+    ['an empty hugging frame is its padding', { ...ROW, ...HUG, ...PADDING }, ['0 0 6 4']],
+    [
+      'hidden and absolute children take no space, and an absolute frame lays out its own',
+      {
+        ...ROW,
+        ...HUG,
+        itemSpacing: 5,
+        children: [
+          { x: 7, visible: false },
+          size(10, 10),
+          { ...ROW, ...PADDING, x: 9, layoutPositioning: 'ABSOLUTE', children: [size(5, 5)] },
+          size(20, 20),
+        ],
+      },
+      ['0 0 35 20', '7 0 100 100', '0 0 10 10', '9 0 100 100', '4 1 5 5', '15 0 20 20'],
+    ],
+    [
+      'fixed children overflow, and space between ignores the spacing',
+      { ...ROW, primaryAxisAlign: 'SPACE_BETWEEN', itemSpacing: 9, children: [{}, {}] },
+      ['0 0 100 100', '0 0 100 100', '100 0 100 100'],
+    ],
+    [
+      'filling frames get equal fractions, whatever their content',
+      {
+        ...ROW,
+        children: [80, 80, 1].map((width) => ({
+          ...ROW,
+          primaryAxisSizing: 'FILL',
+          primaryAxisAlign: 'MAX',
+          children: width > 1 ? [size(width, 1)] : [],
+        })),
+      },
+      [
+        '0 0 100 100',
+        '0 0 33.33 100',
+        '-46.67 0 80 1',
+        '33.33 0 33.33 100',
+        '-46.67 0 80 1',
+        '66.67 0 33.33 100',
+      ],
+    ],
+    [
+      'nested frames inherit the direction',
+      { layoutDirection: 'RTL', children: [{ ...ROW, children: [size(10, 10)] }] },
+      ['0 0 100 100', '0 0 100 100', '90 0 10 10'],
+    ],
+    [
+      'a grid without rows and height takes the height of its content',
+      { ...GRID, height: 0, gridRowGap: 5, children: [size(9, 10), size(9, 20), size(9, 10)] },
+      ['0 0 100 35', '0 0 9 10', '30 0 9 20', '0 25 9 10'],
+    ],
+    [
+      'a frame in a grid lays its content out in the size of the cell',
+      {
+        ...GRID,
+        children: [
+          {
+            ...ROW,
+            primaryAxisSizing: 'FILL',
+            counterAxisSizing: 'HUG',
+            primaryAxisAlign: 'MAX',
+            layoutAlignSelf: 'STRETCH',
+            gridPosition: { column: 2, columnSpan: 1, row: 1, rowSpan: 1 },
+            children: [size(10, 10)],
+          },
+        ],
+      },
+      ['0 0 100 100', '30 0 70 100', '60 0 10 10'],
+    ],
+  ])('%s', (_, tree, boxes) => expect(layOut(tree)).toEqual(boxes))
+
+  test('a second layout writes nothing, and 32-bit results never replace exact sizes', () => {
+    const item = { ...COLUMN, ...HUG, children: [size(60.1, 70_000.1)] }
+    const { graph, nodes, recordEvents } = build({
+      ...ROW,
+      children: [item, { ...GRID, children: [item] }],
+    })
+    computeAllLayouts(graph)
+    const events = recordEvents()
+    computeAllLayouts(graph)
+    expect(events).toEqual([])
+    expect(nodes[2]).toMatchObject(size(60.1, 70_000.1))
+    expect(nodes[4]).toMatchObject(HUG)
+  })
+
+  test('computeLayout leaves a frame without auto layout alone, and marks its own writes', () => {
+    const { graph, root, nodes } = build({ children: [{ ...ROW, children: [{ x: 5 }] }] })
+    const marks: boolean[] = []
+    graph.onNodeEvents({ updated: () => marks.push(graph.isApplyingLayout) })
+    computeLayout(graph, root.id)
+    computeLayout(graph, 'missing')
+    expect(marks).toEqual([])
+    computeLayout(graph, nodes[1]!.id)
+    expect(marks).toEqual([true])
+  })
+
+  test('malformed values neither throw nor reach other nodes', () => {
+    const gridPosition = { column: 0, columnSpan: 0, row: -1.5, rowSpan: 1e9 }
+    const { graph, nodes } = build({
+      ...ROW,
+      children: [{ width: Number.NaN }, { ...GRID, children: [{ gridPosition }] }],
+    })
+    computeAllLayouts(graph)
+    expect(nodes.slice(2).flatMap(({ x, y, width }) => [x, y, width])).not.toContain(Number.NaN)
+  })
+})
+
+describe('text', () => {
+  test.each<[string, Tree, string]>([
+    ['hugs', { ...ROW, ...HUG, children: [text('WIDTH_AND_HEIGHT')] }, '0 0 80 10'],
+    ['wraps at its width', { ...ROW, children: [text('HEIGHT', { width: 30 })] }, '0 0 30 30'],
+    [
+      'wraps at the width of a column that stretches it',
+      { ...COLUMN, width: 40, counterAxisAlign: 'STRETCH', children: [text('HEIGHT')] },
+      '0 0 40 20',
+    ],
+    [
+      'wraps at the width it grows to',
+      { ...ROW, width: 40, children: [text('HEIGHT', { width: 10, layoutGrow: 1 })] },
+      '0 0 40 20',
+    ],
+    ['keeps a truncated box', { ...ROW, ...HUG, children: [text('TRUNCATE')] }, '0 0 100 100'],
+  ])('%s', (_, tree, box) => {
+    installMeasurer(monospace)
+    expect(layOut(tree)[1]).toBe(box)
+  })
+
+  test('without a measurer, only a text that was never sized is estimated', () => {
+    const { graph, nodes } = build({
+      ...ROW,
+      children: [text('WIDTH_AND_HEIGHT'), text('WIDTH_AND_HEIGHT', size(5, 6))],
+    })
+    computeAllLayouts(graph)
+    expect(nodes.slice(1)).toMatchObject([estimateTextSize(nodes[1]!), size(5, 6)])
+  })
+
+  test('a text is measured once for each width', () => {
+    const measurer = vi.fn(monospace)
+    installMeasurer(measurer)
+    layOut({ ...COLUMN, ...HUG, children: [{ ...ROW, ...HUG, children: [text('HEIGHT')] }] })
+    expect(measurer).toHaveBeenCalledOnce()
+  })
+
+  test("a thousand passes leave the library's memory flat, also when the measurer throws", () => {
+    const texts = Array.from({ length: 5 }, () => text('HEIGHT'))
+    const { graph, root } = build({ ...COLUMN, children: [...texts, { ...GRID, children: texts }] })
+    function runPasses(count: number): void {
+      for (let pass = 0; pass < count; pass += 2) {
+        installMeasurer(monospace)
+        computeLayout(graph, root.id)
+        setTextMeasurer(() => {
+          throw new Error('no fonts')
+        })
+        expect(() => computeLayout(graph, root.id)).toThrow('no fonts')
+      }
+    }
+    runPasses(10)
+    const { byteLength } = layoutMemory.buffer
+    runPasses(1000)
+    expect(layoutMemory.buffer.byteLength).toBe(byteLength)
+  })
+})
+
+describe('imported geometry', () => {
+  const derived = (figmaDerivedLayout: SceneNode['figmaDerivedLayout']) => ({ figmaDerivedLayout })
+
+  test.each<[string, Tree, string[]]>([
+    [
+      'derived values win, except for the position of an instance',
+      {
+        ...ROW,
+        children: [derived({ x: 3, width: 7 }), { type: 'INSTANCE', ...derived({ x: 3 }) }],
+      },
+      ['0 0 100 100', '3 0 7 100', '100 0 100 100'],
+    ],
+    [
+      'a frame in an imported frame keeps its box, a rotated node its position',
+      {
+        ...ROW,
+        ...imported(),
+        counterAxisAlign: 'STRETCH',
+        children: [
+          { ...imported(), x: 5, height: 9 },
+          { ...imported(), type: 'STAR', x: 6, height: 9, rotation: 30 },
+        ],
+      },
+      ['0 0 100 100', '5 0 100 9', '6 0 100 100'],
+    ],
+    [
+      'the content of an imported instance stays',
+      { ...ROW, children: [{ ...ROW, ...imported(), type: 'INSTANCE', children: [{ x: 5 }] }] },
+      ['0 0 100 100', '0 0 100 100', '5 0 100 100'],
+    ],
+    [
+      'a derived hug size takes the place of the content, which is still laid out',
+      {
+        ...ROW,
+        children: [{ ...ROW, ...HUG, ...derived(size(30, 9)), children: [{ x: 5 }] }, {}],
+      },
+      ['0 0 100 100', '0 0 30 9', '0 0 100 100', '30 0 100 100'],
+    ],
+    [
+      'derived lengths that fill the parent replace equal shares',
+      {
+        ...ROW,
+        children: [30, 70].map((width) => ({ ...ROW, layoutGrow: 1, ...derived({ width }) })),
+      },
+      ['0 0 100 100', '0 0 30 100', '30 0 70 100'],
+    ],
+    [
+      'a growing text keeps a derived width that fills the parent',
+      {
+        ...ROW,
+        children: [text('HEIGHT', { layoutGrow: 1, ...derived({ width: 40 }) }), size(60, 1)],
+      },
+      ['0 0 100 100', '0 0 40 20', '40 0 60 1'],
+    ],
+    [
+      'a stretched frame follows a parent that has its derived cross length',
+      {
+        ...ROW,
+        ...derived({ height: 100 }),
+        children: [{ ...ROW, height: 5, layoutAlignSelf: 'STRETCH' }],
+      },
+      ['0 0 100 100', '0 0 100 100'],
+    ],
+    [
+      'an imported frame that hugs a stretched child keeps its cross length',
+      {
+        ...ROW,
+        ...HUG,
+        ...imported(),
+        children: [
+          { type: 'STAR', width: 8, layoutAlignSelf: 'STRETCH', ...derived({ height: 90 }) },
+        ],
+      },
+      ['0 0 8 100', '0 0 8 90'],
+    ],
+    [
+      'an imported text keeps a length that differs from the derived one',
+      {
+        ...ROW,
+        children: [text('HEIGHT', { ...imported(), height: 33, ...derived({ height: 20 }) })],
+      },
+      ['0 0 100 100', '0 0 100 33'],
+    ],
+  ])('%s', (_, tree, boxes) => {
+    installMeasurer(monospace)
+    expect(layOut(tree)).toEqual(boxes)
+  })
+
+  /** A hugging column around a copy of an imported text that measures 80, and two siblings. */
+  function reflowedWidths(copyFields: Fields, columnFields: Fields = {}) {
+    installMeasurer(monospace)
+    const width = copyFields.width ?? 100
+    const { graph, nodes, add } = build({
+      ...COLUMN,
+      ...HUG,
+      ...PADDING,
+      ...derived({ width: width + 6 }),
+      ...columnFields,
+      children: [
+        text('WIDTH_AND_HEIGHT', {
+          ...size(width, 10),
+          ...derived(size(width, 10)),
+          ...copyFields,
+        }),
+        { layoutAlignSelf: 'STRETCH', ...derived({ width }) },
+        size(50, 10),
+      ],
+    })
+    const original = add('TEXT', text('WIDTH_AND_HEIGHT', imported()))
+    graph.updateNode(nodes[1]!.id, { componentId: original.id })
+    computeAllLayouts(graph)
+    return nodes.map((node) => node.width)
+  }
+
+  const WRAPPING = { textAutoResize: 'HEIGHT', layoutAlignSelf: 'STRETCH' } as const
+
+  test.each<[string, Fields, number[]]>([
+    ['narrows with its frame and stretched sibling', {}, [86, 80, 80, 50]],
+    ['narrows by 1.5', { width: 81.5 }, [86, 80, 80, 50]],
+    ['is not narrowed by 1.4', { width: 81.4 }, [87.4, 81.4, 81.4, 50]],
+    ['narrows by 8 when it wraps', { ...WRAPPING, width: 88 }, [86, 80, 80, 50]],
+    ['is not narrowed by 9 when it wraps', { ...WRAPPING, width: 89 }, [95, 89, 89, 50]],
+    [
+      'stays when it wraps another text',
+      { ...WRAPPING, width: 88, text: 'hgfedcba' },
+      [94, 88, 88, 50],
+    ],
+    ['stays when it is imported itself', imported(), [106, 100, 100, 50]],
+  ])('a copy of an imported text %s', (_, fields, widths) => {
+    expect(reflowedWidths(fields)).toEqual(widths.map((width) => expect.closeTo(width)))
+  })
+
+  test('a frame that was wider than its content keeps its width when the text narrows', () => {
+    expect(reflowedWidths({}, derived({ width: 120 }))).toEqual([120, 80, 100, 50])
+  })
+})

@@ -1,0 +1,143 @@
+import {
+  AlignContent,
+  AlignItems,
+  AlignSelf,
+  FlexDirection,
+  FlexWrap,
+  JustifyContent,
+  Overflow,
+} from 'taffy-layout/wasm'
+import type { CounterAxisAlign, PrimaryAxisAlign } from '../../document/records/layout-fields'
+import type { NodeLookup, SceneNode } from '../../document/records/scene-node'
+import {
+  crossDimension,
+  DIMENSIONS,
+  flowChildren,
+  mainDimension,
+  mainGap,
+  type ResolvedDirection,
+  sizingAlong,
+} from './flow'
+import { gridInFlexItem } from './grid-items'
+import {
+  derivedLength,
+  fillsMainLength,
+  keepsDerivedCrossLength,
+  keepsDerivedHugSize,
+} from './imported-geometry'
+import {
+  type ItemStyle,
+  type LayoutItem,
+  setAlignSelf,
+  setContainerBasics,
+  setFill,
+  setSizeLimits,
+} from './layout-item'
+import { leafItem } from './leaf-items'
+
+const JUSTIFY_CONTENT: Record<PrimaryAxisAlign, JustifyContent> = {
+  MIN: JustifyContent.FlexStart,
+  CENTER: JustifyContent.Center,
+  MAX: JustifyContent.FlexEnd,
+  SPACE_BETWEEN: JustifyContent.SpaceBetween,
+}
+
+const ALIGN_ITEMS: Record<CounterAxisAlign, AlignItems> = {
+  MIN: AlignItems.FlexStart,
+  CENTER: AlignItems.Center,
+  MAX: AlignItems.FlexEnd,
+  STRETCH: AlignItems.Stretch,
+  BASELINE: AlignItems.Baseline,
+}
+
+/** The item of the flex frame that a pass starts at. */
+export function flexRootItem(
+  graph: NodeLookup,
+  frame: SceneNode,
+  direction: ResolvedDirection,
+): LayoutItem {
+  const style: ItemStyle = {}
+  for (const dimension of DIMENSIONS) {
+    if (sizingAlong(frame, dimension) === 'FIXED') style[dimension] = frame[dimension]
+  }
+  return flexContainer(graph, frame, direction, style)
+}
+
+function flexContainer(
+  graph: NodeLookup,
+  frame: SceneNode,
+  direction: ResolvedDirection,
+  style: ItemStyle,
+): LayoutItem {
+  const isRow = frame.layoutMode === 'HORIZONTAL'
+  const wraps = frame.layoutWrap === 'WRAP'
+  const spreadsLines = wraps && frame.counterAxisAlignContent === 'SPACE_BETWEEN'
+  style.flexDirection = isRow ? FlexDirection.Row : FlexDirection.Column
+  style.flexWrap = wraps ? FlexWrap.Wrap : FlexWrap.NoWrap
+  style.justifyContent = JUSTIFY_CONTENT[frame.primaryAxisAlign]
+  style.alignItems = ALIGN_ITEMS[frame.counterAxisAlign]
+  // The CSS default would stretch wrapped lines over a fixed cross length.
+  style.alignContent = spreadsLines ? AlignContent.SpaceBetween : AlignContent.FlexStart
+  style.columnGap = isRow ? mainGap(frame) : frame.counterAxisSpacing
+  style.rowGap = isRow ? frame.counterAxisSpacing : mainGap(frame)
+  if (frame.clipsContent) style.overflow = { x: Overflow.Hidden, y: Overflow.Hidden }
+  setContainerBasics(style, frame, direction)
+  setSizeLimits(style, frame)
+  return { style, children: childItems(graph, frame, direction) }
+}
+
+function childItems(
+  graph: NodeLookup,
+  frame: SceneNode,
+  inherited: ResolvedDirection,
+): LayoutItem[] {
+  const children = flowChildren(graph, frame)
+  const main = mainDimension(frame)
+  const derivedLengthsFit = fillsMainLength(
+    frame,
+    children.map((child) => derivedLength(child, main)),
+  )
+  const derivedGrowFits = fillsMainLength(
+    frame,
+    children.map((child) => (child.layoutGrow > 0 ? derivedLength(child, main) : child[main])),
+  )
+  return children.map((child) => {
+    if (child.layoutMode === 'NONE') return leafItem(child, frame, derivedGrowFits)
+    const direction = child.layoutDirection === 'AUTO' ? inherited : child.layoutDirection
+    if (child.layoutMode === 'GRID') return gridInFlexItem(graph, child, frame, direction)
+    const style = styleInFlexParent(child, frame, derivedLengthsFit)
+    return keepsDerivedHugSize(child)
+      ? derivedHugItem(child, style)
+      : flexContainer(graph, child, direction, style)
+  })
+}
+
+function styleInFlexParent(
+  frame: SceneNode,
+  parent: SceneNode,
+  derivedLengthsFit: boolean,
+): ItemStyle {
+  const style: ItemStyle = {}
+  const main = mainDimension(parent)
+  const pinnedLength = derivedLengthsFit ? derivedLength(frame, main) : undefined
+  if (pinnedLength !== undefined) style[main] = pinnedLength
+  else if (frame.layoutGrow > 0) setFill(style, frame.layoutGrow)
+  else if (sizingAlong(frame, main) === 'FIXED') style[main] = frame[main]
+  else if (sizingAlong(frame, main) === 'FILL') setFill(style, 1)
+
+  const cross = crossDimension(parent)
+  const followsParent = frame.layoutAlignSelf === 'STRETCH' && keepsDerivedCrossLength(parent)
+  if (sizingAlong(frame, cross) === 'FILL') style.alignSelf = AlignSelf.Stretch
+  else if (sizingAlong(frame, cross) === 'FIXED' && !followsParent) style[cross] = frame[cross]
+  setAlignSelf(style, frame)
+  return style
+}
+
+function derivedHugItem(frame: SceneNode, style: ItemStyle): LayoutItem {
+  for (const dimension of DIMENSIONS) {
+    if (sizingAlong(frame, dimension) === 'HUG')
+      style[dimension] = derivedLength(frame, dimension) ?? frame[dimension]
+  }
+  setSizeLimits(style, frame)
+  return { style }
+}

@@ -1,0 +1,64 @@
+import { childrenOf, closestNode } from '../../document/graph/traversal'
+import type { LayoutSizing } from '../../document/records/layout-fields'
+import type { NodeLookup, SceneNode } from '../../document/records/scene-node'
+
+export const DIMENSIONS = ['width', 'height'] as const
+export type Dimension = (typeof DIMENSIONS)[number]
+export type ResolvedDirection = 'LTR' | 'RTL'
+
+const LENGTH_TOLERANCE = 0.001
+
+export function isSameLength(a: number, b: number): boolean {
+  return Math.abs(a - b) <= LENGTH_TOLERANCE
+}
+
+export function isFlex({ layoutMode }: SceneNode): boolean {
+  return layoutMode === 'HORIZONTAL' || layoutMode === 'VERTICAL'
+}
+
+export function mainDimension(frame: SceneNode): Dimension {
+  return frame.layoutMode === 'HORIZONTAL' ? 'width' : 'height'
+}
+
+export function crossDimension(frame: SceneNode): Dimension {
+  return frame.layoutMode === 'HORIZONTAL' ? 'height' : 'width'
+}
+
+export function sizingAlong(frame: SceneNode, dimension: Dimension): LayoutSizing {
+  return dimension === mainDimension(frame) ? frame.primaryAxisSizing : frame.counterAxisSizing
+}
+
+export function paddingAlong(frame: SceneNode, dimension: Dimension): number {
+  return dimension === 'width'
+    ? frame.paddingLeft + frame.paddingRight
+    : frame.paddingTop + frame.paddingBottom
+}
+
+export function mainGap(frame: SceneNode): number {
+  return frame.primaryAxisAlign === 'SPACE_BETWEEN' ? 0 : frame.itemSpacing
+}
+
+/** The main length that a flex frame needs for children of these lengths. */
+export function mainContentLength(frame: SceneNode, childLengths: readonly number[]): number {
+  const gaps = mainGap(frame) * Math.max(0, childLengths.length - 1)
+  const childTotal = childLengths.reduce((sum, length) => sum + length, 0)
+  return paddingAlong(frame, mainDimension(frame)) + childTotal + gaps
+}
+
+/** Hidden and absolutely positioned children take no space and keep their boxes. */
+export function takesSpace(child: SceneNode): boolean {
+  return child.visible && child.layoutPositioning !== 'ABSOLUTE'
+}
+
+export function flowChildren(graph: NodeLookup, frame: SceneNode): SceneNode[] {
+  return childrenOf(graph, frame.id).filter(takesSpace)
+}
+
+export function isStretched({ layoutAlignSelf }: SceneNode, parent: SceneNode): boolean {
+  return (layoutAlignSelf === 'AUTO' ? parent.counterAxisAlign : layoutAlignSelf) === 'STRETCH'
+}
+
+export function resolveLayoutDirection(graph: NodeLookup, frame: SceneNode): ResolvedDirection {
+  const decider = closestNode(graph, frame.id, (node) => node.layoutDirection !== 'AUTO')
+  return decider?.layoutDirection === 'RTL' ? 'RTL' : 'LTR'
+}

@@ -1,0 +1,58 @@
+import { AlignSelf, Direction, type StylePropertyValues } from 'taffy-layout/wasm'
+import type { LayoutAlignSelf } from '../../document/records/layout-fields'
+import type { Size } from '../../document/records/point'
+import type { SceneNode } from '../../document/records/scene-node'
+import type { ResolvedDirection } from './flow'
+
+export type ItemStyle = StylePropertyValues
+
+/** `knownWidth` is the width that the text gets, `offeredWidth` the most that it may take. */
+export type MeasureText = (knownWidth?: number, offeredWidth?: number) => Size
+
+/** One node as the layout library sees it. */
+export interface LayoutItem {
+  style: ItemStyle
+  /** One for each child that takes space; absent when the node's content is not part of the pass. */
+  children?: LayoutItem[]
+  measure?: MeasureText
+}
+
+const ALIGN_SELF: Record<Exclude<LayoutAlignSelf, 'AUTO'>, AlignSelf> = {
+  MIN: AlignSelf.FlexStart,
+  CENTER: AlignSelf.Center,
+  MAX: AlignSelf.FlexEnd,
+  STRETCH: AlignSelf.Stretch,
+  BASELINE: AlignSelf.Baseline,
+}
+
+const SIZE_LIMITS = ['minWidth', 'maxWidth', 'minHeight', 'maxHeight'] as const
+
+export function setAlignSelf(style: ItemStyle, { layoutAlignSelf }: SceneNode): void {
+  if (layoutAlignSelf !== 'AUTO') style.alignSelf = ALIGN_SELF[layoutAlignSelf]
+}
+
+export function setSizeLimits(style: ItemStyle, node: SceneNode): void {
+  for (const limit of SIZE_LIMITS) {
+    const value = node[limit]
+    if (value !== null) style[limit] = value
+  }
+}
+
+/** Takes a share of the parent's main length, whatever the item's own content. */
+export function setFill(style: ItemStyle, grow: number): void {
+  style.flexGrow = grow
+  style.flexShrink = 1
+  style.flexBasis = 0
+}
+
+export function setContainerBasics(
+  style: ItemStyle,
+  frame: SceneNode,
+  direction: ResolvedDirection,
+): void {
+  style.direction = direction === 'RTL' ? Direction.Rtl : Direction.Ltr
+  style.paddingTop = frame.paddingTop
+  style.paddingRight = frame.paddingRight
+  style.paddingBottom = frame.paddingBottom
+  style.paddingLeft = frame.paddingLeft
+}

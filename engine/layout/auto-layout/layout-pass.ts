@@ -1,0 +1,103 @@
+import type { SceneGraph } from '../../document/graph/scene-graph'
+import { keysOf } from '../../document/records/plain-data'
+import type { BoundsRect, Size } from '../../document/records/point'
+import type { SceneNode } from '../../document/records/scene-node'
+import { flexRootItem } from './flex-items'
+import {
+  crossDimension,
+  DIMENSIONS,
+  type Dimension,
+  isSameLength,
+  resolveLayoutDirection,
+  sizingAlong,
+  takesSpace,
+} from './flow'
+import { gridRootItem, hasRowTracks } from './grid-items'
+import {
+  derivedLength,
+  hugsImportedStretchChild,
+  isImported,
+  isImportedInstance,
+  keepsDerivedHugSize,
+} from './imported-geometry'
+import { type ComputedBox, computeBoxes } from './layout-library'
+
+const MIN_ROTATION = 0.001
+
+/** Lays out one auto layout frame, together with the flex frames nested in its flow. */
+export function runLayoutPass(graph: SceneGraph, frame: SceneNode): void {
+  const rootItem = frame.layoutMode === 'GRID' ? gridRootItem : flexRootItem
+  const computed = computeBoxes(rootItem(graph, frame, resolveLayoutDirection(graph, frame)))
+  writeFrame(graph, frame, computed)
+}
+
+function writeFrame(graph: SceneGraph, frame: SceneNode, computed: ComputedBox): void {
+  const children = graph.getChildren(frame.id)
+  writeChangedValues(graph, frame, huggingLengths(frame, children, computed))
+  let flowIndex = 0
+  for (const child of children) {
+    const box = takesSpace(child) ? computed.children[flowIndex++] : undefined
+    if (box) writeChangedValues(graph, child, childBox(child, frame, box))
+    if (child.layoutMode === 'NONE' || !child.visible || isImportedInstance(child)) continue
+    if (keepsDerivedHugSize(child)) runLayoutPass(graph, child)
+    else if (box) writeNestedFrame(graph, child, frame, box)
+  }
+}
+
+function writeNestedFrame(
+  graph: SceneGraph,
+  frame: SceneNode,
+  parent: SceneNode,
+  computed: ComputedBox,
+): void {
+  if (frame.layoutMode === 'GRID') runLayoutPass(graph, frame)
+  // The size that the grid gave the frame stands, however the frame is sized.
+  else if (parent.layoutMode === 'GRID')
+    runLayoutPass(graph, { ...frame, primaryAxisSizing: 'FIXED', counterAxisSizing: 'FIXED' })
+  else writeFrame(graph, frame, computed)
+}
+
+/** The frame's lengths that follow its content. */
+function huggingLengths(
+  frame: SceneNode,
+  children: readonly SceneNode[],
+  computed: Size,
+): Partial<Size> {
+  if (frame.layoutMode === 'GRID') return hasRowTracks(frame) ? {} : { height: computed.height }
+  const lengths: Partial<Size> = {}
+  for (const dimension of DIMENSIONS) {
+    if (sizingAlong(frame, dimension) !== 'HUG') continue
+    if (dimension === crossDimension(frame) && hugsImportedStretchChild(frame, children)) continue
+    lengths[dimension] = derivedLength(frame, dimension) ?? computed[dimension]
+  }
+  return lengths
+}
+
+function childBox(child: SceneNode, parent: SceneNode, computed: BoundsRect): Partial<BoundsRect> {
+  const imported = isImported(child)
+  if (imported && child.type === 'FRAME' && isImported(parent)) return {}
+  const width = childLength(child, 'width', computed.width)
+  const height = childLength(child, 'height', computed.height)
+  if (imported && Math.abs(child.rotation) > MIN_ROTATION) return { width, height }
+  const derived = child.type === 'INSTANCE' ? null : child.figmaDerivedLayout
+  return { x: derived?.x ?? computed.x, y: derived?.y ?? computed.y, width, height }
+}
+
+function childLength(child: SceneNode, dimension: Dimension, computed: number): number {
+  const derived = derivedLength(child, dimension)
+  if (child.type !== 'TEXT' || !isImported(child)) return derived ?? computed
+  const wasResized = derived !== undefined && !isSameLength(derived, child[dimension])
+  return wasResized || computed <= 0 ? child[dimension] : computed
+}
+
+/** The library computes in 32 bits: writing 60.099998 over 60.1 would make fixed sizes drift. */
+function writeChangedValues(graph: SceneGraph, node: SceneNode, box: Partial<BoundsRect>): void {
+  let changes: Partial<BoundsRect> | undefined
+  for (const field of keysOf(box)) {
+    const value = box[field]!
+    if (isSameLength(value, node[field]) || value === Math.fround(node[field])) continue
+    changes ??= {}
+    changes[field] = value
+  }
+  if (changes) graph.updateNode(node.id, changes)
+}
