@@ -1,3 +1,5 @@
+import { reorderInAutoLayout } from './commands/auto-layout/reorder-in-auto-layout'
+import { setLayoutMode } from './commands/auto-layout/set-layout-mode'
 import { removeCanvasRenderer, setGraphicsLibrary } from './commands/canvases'
 import { copySelectionAsJSX } from './commands/clipboard/copy-as-jsx'
 import {
@@ -199,6 +201,9 @@ export const editorCommands = {
   deleteSelected,
 
   copySelectionAsJSX,
+
+  setLayoutMode,
+  reorderInAutoLayout,
 
   startTextEditing,
   commitTextEdit,

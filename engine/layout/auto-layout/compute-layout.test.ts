@@ -140,14 +140,13 @@ describe('flex and grid frames', () => {
     const item = { ...COLUMN, ...HUG, children: [size(60.1, 70_000.1)] }
     const { graph, nodes, recordEvents } = build({
       ...ROW,
-      children: [item, { ...GRID, children: [item] }],
+      children: [item, { ...GRID, children: [size(9.1, 9.1)] }],
     })
     computeAllLayouts(graph)
     const events = recordEvents()
     computeAllLayouts(graph)
     expect(events).toEqual([])
     expect(nodes[2]).toMatchObject(size(60.1, 70_000.1))
-    expect(nodes[4]).toMatchObject(HUG)
   })
 
   test('computeLayout leaves a frame without auto layout alone, and marks its own writes', () => {

@@ -6,6 +6,7 @@ import { keysOf, pickKeys } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
 import { changesEntry } from '../history/changes-entry'
+import { captureLayoutBoxes, layoutRootOf, overwrittenBoxes } from '../history/layout-boxes'
 import { withTextAutoResize } from './text-auto-resize'
 
 /** Data that the graph drops on its own during an update, and that undo must bring back. */
@@ -38,10 +39,14 @@ export function updateNodeWithUndo(
   const node = context.graph.getNode(id)
   if (!node) return
   const previous = { ...node }
+  const isLaidOut =
+    'layoutMode' in changes || layoutRootOf(context.graph, node).layoutMode !== 'NONE'
+  const boxes = captureLayoutBoxes(context.graph, isLaidOut ? [node] : [])
   const after = applyUpdate(context, node, changes)
   const droppedFields = DROPPED_FIELDS.filter((field) => node[field] !== previous[field])
-  const before = pickKeys(previous, [...keysOf(after), ...droppedFields])
-  context.undo.push(changesEntry(context, label, new Map([[id, before]]), new Map([[id, after]])))
+  const before = new Map<NodeId, NodeChanges>(overwrittenBoxes(context.graph, boxes))
+  before.set(id, { ...before.get(id), ...pickKeys(previous, [...keysOf(after), ...droppedFields]) })
+  context.undo.push(changesEntry(context, label, before, new Map([[id, after]]), [id]))
   context.requestRender()
 }
 

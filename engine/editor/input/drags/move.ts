@@ -3,9 +3,12 @@ import { existingNodes, outermostNodes } from '../../../document/graph/traversal
 import type { NodeId } from '../../../document/records/node-id'
 import type { PagePoint, Point, ScreenPoint } from '../../../document/records/point'
 import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
+import type { LayoutInsertIndicator } from '../../../document/records/state/overlay-hints'
 import { messageGroups } from '../../../i18n/editor-i18n'
+import { computeLayoutAround } from '../../../layout/auto-layout/compute-layout'
 import { capturePlacements, type Placement } from '../../commands/history/placements'
 import type { Editor } from '../../create-editor'
+import { dropIntoLayout } from '../auto-layout/drop-into-layout'
 import { isInLayoutBand, updateLayoutInsertIndicator } from '../auto-layout/insert-indicator'
 import type { PointerSample } from '../pointer-sample'
 import { isEditable, type ToolContext } from '../tool-context'
@@ -14,10 +17,13 @@ import { measureSnapGeometry, type SnapGeometry, snapMoveDelta } from './move-sn
 
 /** In screen pixels: a press that travels less is a click. */
 const MOVE_THRESHOLD = 3
+/** In page units: a drop into an auto layout this close to the press reorders nothing. */
+const REORDER_THRESHOLD = 3
 
 export interface MoveDrag {
   type: 'move'
   start: PagePoint
+  current: PagePoint
   startScreen: ScreenPoint
   /** The moved nodes' positions at the press. */
   originals: ReadonlyMap<NodeId, Point>
@@ -60,6 +66,7 @@ function createMoveDrag(nodes: readonly SceneNode[], { page, screen }: PointerSa
   return {
     type: 'move',
     start: page,
+    current: page,
     startScreen: screen,
     originals: new Map(nodes.map(({ id, x, y }) => [id, { x, y }])),
     moving: null,
@@ -111,6 +118,7 @@ export function updateMove(
   const travel = Math.hypot(screen.x - drag.startScreen.x, screen.y - drag.startScreen.y)
   if (!drag.moving && travel < MOVE_THRESHOLD) return
   drag.moving ??= startMoving(editor, drag)
+  drag.current = page
   const { snap, drop } = drag.moving
 
   const layoutParent = drag.autoLayoutParentId && editor.graph.getNode(drag.autoLayoutParentId)
@@ -147,7 +155,7 @@ function previewPositions({ graph }: Editor, { originals }: MoveDrag, pageDelta:
 export function finishMove({ editor, keepParents }: ToolContext, drag: MoveDrag): void {
   const { graph } = editor
   const { originals, duplicatedPreviousSelection } = drag
-  const { dropTargetId } = editor.state
+  const { dropTargetId, layoutInsertIndicator } = editor.state
   editor.setLayoutInsertIndicator(null)
   editor.setSnapGuides([])
   editor.setDropTarget(null)
@@ -155,6 +163,10 @@ export function finishMove({ editor, keepParents }: ToolContext, drag: MoveDrag)
 
   const nodes = existingNodes(graph, originals.keys())
   const ids = nodes.map((node) => node.id)
+  if (layoutInsertIndicator) {
+    finishLayoutDrop(editor, drag, ids, layoutInsertIndicator)
+    return
+  }
   const hasMoved = nodes.some(
     ({ id, x, y }) => x !== originals.get(id)?.x || y !== originals.get(id)?.y,
   )
@@ -165,8 +177,32 @@ export function finishMove({ editor, keepParents }: ToolContext, drag: MoveDrag)
   const before = applyPreviewedPositions(editor, nodes, originals)
   if (dropTargetId) editor.reparentNodes(ids, dropTargetId)
   else if (!keepParents) pullOutOfParentFrames(editor, nodes)
+  // Only now: an auto layout frame would have pulled a node that is leaving it back into its flow.
+  const oldParentIds = [...before.values()].map(({ parentId }) => parentId)
+  for (const id of new Set([...ids, ...oldParentIds])) computeLayoutAround(graph, id)
   if (duplicatedPreviousSelection) editor.commitDuplicateMove(ids, duplicatedPreviousSelection)
   else editor.commitMoveWithReparent(before)
+}
+
+function finishLayoutDrop(
+  editor: Editor,
+  { start, current, originals, duplicatedPreviousSelection: previousSelection }: MoveDrag,
+  ids: readonly NodeId[],
+  indicator: LayoutInsertIndicator,
+): void {
+  revertPreviews(editor, originals)
+  if (Math.hypot(current.x - start.x, current.y - start.y) < REORDER_THRESHOLD) {
+    if (previousSelection) discardCopies(editor, ids, previousSelection)
+    return
+  }
+  editor.undo.runBatch(previousSelection ? 'Duplicate' : 'Reorder', () => {
+    if (previousSelection) editor.commitDuplicateMove(ids, previousSelection)
+    dropIntoLayout(editor, ids, indicator)
+  })
+}
+
+function revertPreviews({ graph }: Editor, originals: MoveDrag['originals']): void {
+  for (const [id, { x, y }] of originals) graph.updateNodePositionPreview(id, x, y)
 }
 
 /** Turns the previews into edits and returns where the nodes were before, indices included. */
@@ -177,9 +213,9 @@ function applyPreviewedPositions(
 ): Map<NodeId, Placement> {
   const { graph } = editor
   const previewed = nodes.map(({ id, x, y }) => ({ id, x, y }))
-  for (const [id, { x, y }] of originals) graph.updateNodePositionPreview(id, x, y)
+  revertPreviews(editor, originals)
   const before = capturePlacements(graph, originals.keys())
-  for (const { id, x, y } of previewed) editor.updateNode(id, { x, y })
+  for (const { id, x, y } of previewed) graph.updateNode(id, { x, y })
   return before
 }
 

@@ -98,12 +98,15 @@ export function commitResizeDrag(
   const wasResized = !valuesEqual(snapshotGeometry(node), origGeometry)
   const before = new Map([[nodeId, origGeometry], ...(origChildren ?? [])])
   const previewed = existingNodes(graph, before.keys()).map(
-    (it) => [it.id, snapshotGeometry(it)] as const,
+    (it) => [it, snapshotGeometry(it)] as const,
   )
   for (const [id, geometry] of before) graph.updateNodePreview(id, geometry)
 
   if (wasResized) {
-    for (const [id, geometry] of previewed) editor.updateNode(id, geometry)
+    for (const [it, geometry] of previewed) {
+      // Each update runs the layout, and the first has placed the auto layout children already.
+      if (!valuesEqual(snapshotGeometry(it), geometry)) editor.updateNode(it.id, geometry)
+    }
     if (origChildren) editor.commitGroupResize(nodeId, origGeometry, origChildren)
     else editor.commitResize(nodeId, origGeometry)
   }

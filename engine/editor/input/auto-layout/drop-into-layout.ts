@@ -1,0 +1,18 @@
+import type { NodeId } from '../../../document/records/node-id'
+import type { LayoutInsertIndicator } from '../../../document/records/state/overlay-hints'
+import type { Editor } from '../../create-editor'
+
+/** Inserts the nodes at the indicator, in the given order. Call it inside an undo batch. */
+export function dropIntoLayout(
+  editor: Editor,
+  ids: readonly NodeId[],
+  { parentId, index }: LayoutInsertIndicator,
+): void {
+  const childIds = () => editor.graph.getNode(parentId)?.childIds ?? []
+  // The indicator counts without any of the nodes, a single reorder with those yet to be moved.
+  const nextId = childIds().filter((id) => !ids.includes(id))[index]
+  for (const id of ids) {
+    const others = childIds().filter((other) => other !== id)
+    editor.reorderInAutoLayout(id, parentId, nextId ? others.indexOf(nextId) : others.length)
+  }
+}
