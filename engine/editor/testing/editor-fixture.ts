@@ -1,6 +1,7 @@
 import { onTestFinished } from 'vitest'
 import type { SceneGraph } from '../../document/graph/scene-graph'
-import { graphFixture } from '../../document/testing/graph-fixture'
+import type { SceneNode } from '../../document/records/scene-node'
+import { closeTo, graphFixture } from '../../document/testing/graph-fixture'
 import { setTextMeasurer } from '../../layout/text-measurer'
 import { loadGraphicsLibrary } from '../../render/library/graphics-library'
 import { CanvasRenderer } from '../../render/renderer/canvas-renderer'
@@ -35,10 +36,21 @@ export function editorFixture() {
 }
 
 /** All that undo must restore: a copy of every node, without its edit tracking. */
-export function documentState(graph: SceneGraph) {
+export function documentState(graph: SceneGraph): Record<string, SceneNode> {
   const nodes = [...graph.getAllNodes()].map((node) => [
     node.id,
     { ...node, source: { ...node.source, editedFields: [] } },
   ])
   return structuredClone(Object.fromEntries(nodes))
+}
+
+/** Matches a `documentState`, but for the 32-bit rounding of the boxes that auto layout computes. */
+export function withLayoutTolerance(state: Record<string, SceneNode>): object {
+  const hasLayout = (id: string | null) => (state[id ?? '']?.layoutMode ?? 'NONE') !== 'NONE'
+  const nodes = Object.values(state).map((node) => {
+    const { id, parentId, x, y, width, height } = node
+    const isComputed = hasLayout(id) || hasLayout(parentId)
+    return [id, isComputed ? { ...node, ...closeTo({ x, y, width, height }, 2) } : node]
+  })
+  return Object.fromEntries(nodes)
 }

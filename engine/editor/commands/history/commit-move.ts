@@ -34,6 +34,7 @@ export function commitDuplicateMove(
   if (ids.length === 0) return
   const snapshots = new Map(ids.map((id) => [id, snapshotSubtree(context.graph, id)]))
   const previousIds = [...previousSelection]
+  for (const id of ids) context.runLayoutForNode(id)
   context.undo.push({
     label: 'Duplicate',
     forward() {

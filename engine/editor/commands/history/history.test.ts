@@ -7,9 +7,18 @@ import {
 } from '../../../document/testing/graph-fixture'
 import { type SeededRandom, seededRandom } from '../../../document/testing/seeded-random'
 import { resizeGeometry, snapshotGeometry } from '../../../layout/constraint-resize'
-import { documentState, editorFixture } from '../../testing/editor-fixture'
+import { documentState, editorFixture, withLayoutTolerance } from '../../testing/editor-fixture'
 import { capturePositions } from './changes-entry'
 import { capturePlacements } from './placements'
+
+const LAYOUT_MODES = ['NONE', 'HORIZONTAL', 'VERTICAL', 'GRID'] as const
+const LAYOUT_CHANGES = [
+  { itemSpacing: 7, paddingLeft: 3 },
+  { primaryAxisAlign: 'CENTER', layoutWrap: 'WRAP' },
+  { layoutPositioning: 'ABSOLUTE' },
+  { layoutPositioning: 'AUTO' },
+  { visible: false },
+] as const
 
 function randomCommands(
   { editor, graph, page }: ReturnType<typeof editorFixture>,
@@ -47,7 +56,7 @@ function randomCommands(
       editor.adoptNodesIntoSection(editor.createShape('SECTION', 0, 0, 400, 400, anyContainerId())),
     () => {
       const before = capturePositions(graph, someIds())
-      for (const id of before.keys()) graph.updateNode(id, { x: length() })
+      for (const id of before.keys()) editor.updateNode(id, { x: length() })
       editor.commitMove(before)
     },
     () => {
@@ -63,7 +72,7 @@ function randomCommands(
     () => {
       const node = anyNode()
       const before = snapshotGeometry(node)
-      graph.updateNode(node.id, resizeGeometry(before, { ...before, width: length() }))
+      editor.updateNode(node.id, resizeGeometry(before, { ...before, width: length() }))
       editor.commitResize(node.id, before)
     },
     () => {
@@ -85,6 +94,9 @@ function randomCommands(
     editor.wrapInAutoLayout,
     editor.ungroupSelected,
     () => editor.renameSelected({ replacement: '$& $n' }),
+    () => editor.setLayoutMode(anyContainerId(), random.pick(LAYOUT_MODES)),
+    () => editor.updateNodeWithUndo(anyNode().id, random.pick(LAYOUT_CHANGES)),
+    () => editor.reorderInAutoLayout(anyNode().id, anyContainerId(), random.int(0, 3)),
     () => editor.undoAction(),
   ]
 }
@@ -105,9 +117,9 @@ test.each(Array.from({ length: 25 }, (_, seed) => seed))(
     const end = documentState(graph)
 
     while (editor.undo.canUndo) editor.undoAction()
-    expect(documentState(graph)).toEqual(start)
+    expect(documentState(graph)).toEqual(withLayoutTolerance(start))
     while (editor.undo.canRedo) editor.redoAction()
-    expect(documentState(graph)).toEqual(end)
+    expect(documentState(graph)).toEqual(withLayoutTolerance(end))
   },
 )
 

@@ -35,7 +35,10 @@ function applyPlacements(
   applyChanges(context, positions, [...placements.keys(), ...leftParentIds])
 }
 
-/** Records a move between parents that was already made, from `before` to where the nodes are now. */
+/**
+ * Records a move between parents that was already made, from `before` to where the nodes are now,
+ * and runs the layout for it.
+ */
 export function pushPlacementsEntry(
   context: EditorCommandContext,
   label: string,
@@ -43,6 +46,8 @@ export function pushPlacementsEntry(
 ): void {
   const after = capturePlacements(context.graph, before.keys())
   if (after.size === 0) return
+  const oldParentIds = [...before.values()].map(({ parentId }) => parentId)
+  for (const id of new Set([...after.keys(), ...oldParentIds])) context.runLayoutForNode(id)
   context.undo.push({
     label,
     forward: () => applyPlacements(context, after),

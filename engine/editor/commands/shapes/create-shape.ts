@@ -89,6 +89,7 @@ export function createShape(
     name,
     ...defaultLook(type),
   })
+  context.runLayoutForNode(id)
   context.undo.push(creationEntry(context, `Create ${type.toLowerCase()}`, id))
   return id
 }

@@ -5,7 +5,6 @@ import type { PagePoint, Point, ScreenPoint } from '../../../document/records/po
 import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
 import type { LayoutInsertIndicator } from '../../../document/records/state/overlay-hints'
 import { messageGroups } from '../../../i18n/editor-i18n'
-import { computeLayoutAround } from '../../../layout/auto-layout/compute-layout'
 import { capturePlacements, type Placement } from '../../commands/history/placements'
 import type { Editor } from '../../create-editor'
 import { dropIntoLayout } from '../auto-layout/drop-into-layout'
@@ -177,9 +176,6 @@ export function finishMove({ editor, keepParents }: ToolContext, drag: MoveDrag)
   const before = applyPreviewedPositions(editor, nodes, originals)
   if (dropTargetId) editor.reparentNodes(ids, dropTargetId)
   else if (!keepParents) pullOutOfParentFrames(editor, nodes)
-  // Only now: an auto layout frame would have pulled a node that is leaving it back into its flow.
-  const oldParentIds = [...before.values()].map(({ parentId }) => parentId)
-  for (const id of new Set([...ids, ...oldParentIds])) computeLayoutAround(graph, id)
   if (duplicatedPreviousSelection) editor.commitDuplicateMove(ids, duplicatedPreviousSelection)
   else editor.commitMoveWithReparent(before)
 }
@@ -215,6 +211,7 @@ function applyPreviewedPositions(
   const previewed = nodes.map(({ id, x, y }) => ({ id, x, y }))
   revertPreviews(editor, originals)
   const before = capturePlacements(graph, originals.keys())
+  // The commit runs the layout: now it would pull a node that is leaving its frame back into the flow.
   for (const { id, x, y } of previewed) graph.updateNode(id, { x, y })
   return before
 }
