@@ -1,19 +1,20 @@
 import type { Canvas, Path } from 'canvaskit-wasm'
 import type { SceneNode } from '../../document/records/scene-node'
+import { deleteAfter } from '../library/deletion'
+import { booleanResultPath } from '../outline/outline-paths'
 import { forEachFill } from '../paint/fills'
 import type { PaintContext } from '../paint/paint-context'
 import { withDash } from '../paint/stroke-paint'
-import { getFillGeometry } from '../paths/path-cache'
 import { forEachStroke } from './strokes'
 
-/** Draws the result that is stored with the node as its fill geometry. */
+/** Fills and strokes the combination of the node's children. */
 export function renderBooleanOperation(
   context: PaintContext,
   canvas: Canvas,
   node: SceneNode,
 ): void {
-  for (const path of getFillGeometry(context.paths, node) ?? [])
-    drawResult(context, canvas, node, path)
+  const path = booleanResultPath(context, node)
+  if (path) deleteAfter(path, () => drawResult(context, canvas, node, path))
 }
 
 /** Strokes are always centered. */
