@@ -1,0 +1,74 @@
+import * as v from 'valibot'
+import { childrenOf } from '../../document/graph/traversal'
+import { base64ToBytes, bytesToBase64 } from '../../document/records/base64'
+import type { NodeId } from '../../document/records/node-id'
+import { omitKeys } from '../../document/records/plain-data'
+import {
+  type NodeChanges,
+  type NodeLookup,
+  SCENE_NODE_TYPES,
+  type SceneNode,
+  type SceneNodeType,
+} from '../../document/records/scene-node'
+import { NodeFieldsSchema } from './node-fields-schema'
+
+/** A copied node as it was read. The fields that it lacks take their defaults. */
+export interface ClipboardNode {
+  /** Its id in the document that it was copied from. */
+  id: NodeId | undefined
+  type: SceneNodeType
+  fields: NodeChanges
+  children: ClipboardNode[]
+}
+
+/** Typed by the schema, so that a value which the reader would reject fails to compile. */
+interface NodeRecord extends v.InferInput<typeof NodeFieldsSchema> {
+  textPicture?: string
+  children?: NodeRecord[]
+}
+
+const NodeRecordSchema = v.looseObject({
+  // A page can't lie inside another node.
+  type: v.pipe(v.picklist(SCENE_NODE_TYPES), v.notValue('CANVAS')),
+  id: v.fallback(v.optional(v.string()), undefined),
+  textPicture: v.fallback(v.optional(v.string()), undefined),
+  children: v.fallback(v.array(v.unknown()), []),
+})
+
+const PartialFieldsSchema = v.partial(NodeFieldsSchema)
+
+export function toNodeRecord(
+  node: SceneNode,
+  graph: NodeLookup,
+  includeTextPictures: boolean,
+): NodeRecord {
+  const picture = includeTextPictures && node.type === 'TEXT' && node.text && node.textPicture
+  const children = childrenOf(graph, node.id).map((child) =>
+    toNodeRecord(child, graph, includeTextPictures),
+  )
+  return {
+    ...node,
+    textPicture: picture ? bytesToBase64(picture) : undefined,
+    children: children.length > 0 ? children : undefined,
+  }
+}
+
+/** Skips a record of an unknown type with its subtree. Throws on a text picture that is no Base64. */
+export function readClipboardNodes(records: readonly unknown[]): ClipboardNode[] {
+  return records.flatMap((record) => {
+    const { success, output } = v.safeParse(NodeRecordSchema, record)
+    if (!success) return []
+    const { id, type, textPicture, children } = output
+    const fields = validFields(output)
+    if (textPicture) fields.textPicture = base64ToBytes(textPicture)
+    return { id, type, fields, children: readClipboardNodes(children) }
+  })
+}
+
+/** The known fields whose values are of the right kind. */
+function validFields(record: Record<string, unknown>): NodeChanges {
+  const result = v.safeParse(PartialFieldsSchema, record)
+  if (result.success) return result.output
+  const invalidKeys = result.issues.map(({ path }) => String(path?.[0].key))
+  return v.parse(PartialFieldsSchema, omitKeys(record, invalidKeys))
+}
