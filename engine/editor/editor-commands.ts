@@ -1,7 +1,12 @@
 import { reorderInAutoLayout } from './commands/auto-layout/reorder-in-auto-layout'
 import { setLayoutMode } from './commands/auto-layout/set-layout-mode'
 import { removeCanvasRenderer, setGraphicsLibrary } from './commands/canvases'
+import { copySelectionAsText, writeCopyData } from './commands/clipboard/copy'
 import { copySelectionAsJSX } from './commands/clipboard/copy-as-jsx'
+import { duplicateSelected } from './commands/clipboard/duplicate'
+import { storeImage } from './commands/clipboard/images'
+import { pasteFromHTML } from './commands/clipboard/paste'
+import { placeFiles, placeImageFiles } from './commands/clipboard/place-files'
 import {
   getChildren,
   getImage,
@@ -83,7 +88,13 @@ import {
   penSetPendingClose,
 } from './commands/shapes/pen'
 import { setTool } from './commands/shapes/set-tool'
+import { booleanOperationSelected } from './commands/structure/boolean-operation'
 import { deleteSelected } from './commands/structure/delete'
+import {
+  flattenSelected,
+  outlineStrokeSelected,
+  outlineTextSelected,
+} from './commands/structure/flatten'
 import { previewRenameSelected, renameNode, renameSelected } from './commands/structure/rename'
 import { reorderChildWithUndo } from './commands/structure/reorder-child'
 import { isTopLevel, moveToPage, reparentNodes } from './commands/structure/reparent'
@@ -190,6 +201,10 @@ export const editorCommands = {
   groupSelected,
   frameSelection,
   ungroupSelected,
+  booleanOperationSelected,
+  flattenSelected,
+  outlineTextSelected,
+  outlineStrokeSelected,
   reorderChildWithUndo,
   toggleNodeVisibility,
   toggleNodeLock,
@@ -200,6 +215,13 @@ export const editorCommands = {
   renameSelected,
   deleteSelected,
 
+  writeCopyData,
+  pasteFromHTML,
+  duplicateSelected,
+  storeImage,
+  placeFiles,
+  placeImageFiles,
+  copySelectionAsText,
   copySelectionAsJSX,
 
   setLayoutMode,

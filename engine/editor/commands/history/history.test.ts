@@ -6,6 +6,8 @@ import {
   redFills,
 } from '../../../document/testing/graph-fixture'
 import { type SeededRandom, seededRandom } from '../../../document/testing/seeded-random'
+import { loadTestFonts } from '../../../fonts/testing/test-fonts'
+import { encodeClipboardHtml } from '../../../interchange/clipboard/clipboard-html'
 import { resizeGeometry, snapshotGeometry } from '../../../layout/constraint-resize'
 import { documentState, editorFixture, withLayoutTolerance } from '../../testing/editor-fixture'
 import { capturePositions } from './changes-entry'
@@ -93,6 +95,18 @@ function randomCommands(
     editor.frameSelection,
     editor.wrapInAutoLayout,
     editor.ungroupSelected,
+    () => editor.booleanOperationSelected(random.pick(['UNION', 'SUBTRACT', 'EXCLUDE'] as const)),
+    editor.flattenSelected,
+    editor.duplicateSelected,
+    () => editor.deleteSelected(),
+    () => {
+      const html = encodeClipboardHtml([anyNode()], graph)
+      return editor.pasteFromHTML(
+        html,
+        { x: length(), y: 0 },
+        { replaceSelection: random.float() < 0.5 },
+      )
+    },
     () => editor.renameSelected({ replacement: '$& $n' }),
     () => editor.setLayoutMode(anyContainerId(), random.pick(LAYOUT_MODES)),
     () => editor.updateNodeWithUndo(anyNode().id, random.pick(LAYOUT_CHANGES)),
@@ -103,15 +117,20 @@ function randomCommands(
 
 test.each(Array.from({ length: 25 }, (_, seed) => seed))(
   'random commands undo and redo exactly (seed %i)',
-  (seed) => {
+  async (seed) => {
     const fixture = editorFixture()
-    const { editor, graph, add } = fixture
+    await loadTestFonts()
+    await fixture.addRenderer()
+    const { editor, graph, page, add } = fixture
     const frame = add('FRAME', { x: 20, rotation: 15 })
     for (const x of [0, 50, 100]) add('RECTANGLE', { x }, x === 50 ? frame : undefined)
     const random = seededRandom(seed)
     const commands = randomCommands(fixture, random)
     const start = documentState(graph)
-    for (let step = 0; step < 100; step++) random.pick(commands)()
+    for (let step = 0; step < 100; step++) {
+      if (page.childIds.length === 0) editor.createShape('STAR', 0, 0, 50, 50)
+      await random.pick(commands)()
+    }
     editor.createShape('LINE', 0, 0, 1, 1)
     expectConsistentTree(graph)
     const end = documentState(graph)

@@ -58,3 +58,48 @@ test('toggles and renames record no undo entry; a blank name becomes the default
   ])
   expect(undoLabels(editor)).toEqual([])
 })
+
+test.each([
+  ['bringForward', 'ab', 'cabd'],
+  ['bringForward', 'ad', 'bacd'],
+  ['bringForward', 'cd', 'abcd'],
+  ['sendBackward', 'cd', 'acdb'],
+  ['bringToFront', 'ca', 'bdac'],
+  ['sendToBack', 'db', 'bdac'],
+] as const)('%s of %s gives %s', (command, selected, expected) => {
+  const { graph, pageId } = createScene(...[...'abcd'].map((id) => box(id, 0, 0, 1, 1)))
+  const editor = createEditor({ graph })
+  editor.select([...selected])
+  editor[command]()
+  expect(graph.getNode(pageId)!.childIds.join('')).toBe(expected)
+  expect(editor.undo.canUndo).toBe(expected !== 'abcd')
+})
+
+test('moveToPage keeps page positions, clears the selection and stays on the page', () => {
+  const { editor, graph, pageId, node } = setUp()
+  const other = graph.addPage('Other')
+  editor.select(['child'])
+  editor.moveToPage('frame')
+  expect(editor.state.selectedIds.size).toBe(1)
+  editor.moveToPage(other.id)
+  expect(node('child')).toMatchObject({ parentId: other.id, x: 105, y: 105 })
+  expect([editor.state.selectedIds.size, editor.state.currentPageId]).toEqual([0, pageId])
+})
+
+test.each([
+  [{ match: 'a', replacement: 'Card $nn', startNumber: 9.7 }, ['Card 09', 'frCard 10me', 'child']],
+  [{ replacement: '$& $N' }, ['a 3', 'frame 2', 'child 1']],
+  [{ match: '(.)(.*)', replacement: '$2' }, ['Rectangle', 'rame', 'hild']],
+  [{ replacement: '$nn', startNumber: -1 }, ['-01', '00', '01']],
+  [{ match: '(', replacement: 'x' }, ['a', 'frame', 'child']],
+])('renameSelected(%j)', (options, names) => {
+  const { editor, graph, node, before } = setUp()
+  const ids = ['a', 'frame', 'child']
+  editor.select(ids)
+  const { error } = editor.previewRenameSelected(options)
+  expect(error).toBe('match' in options && options.match === '(' ? 'invalid-pattern' : null)
+  expect(documentState(graph)).toEqual(before)
+  editor.renameSelected(options)
+  expect(ids.map((id) => node(id).name)).toEqual(names)
+  expect(undoLabels(editor)).toEqual(error ? [] : ['Rename selection'])
+})

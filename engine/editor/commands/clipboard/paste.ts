@@ -1,0 +1,124 @@
+import { absoluteBoundsOfNodes, rectCenter } from '../../../document/geometry/bounds'
+import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { existingNodes, outermostNodes } from '../../../document/graph/traversal'
+import { remapOverrideKeys } from '../../../document/records/component-fields'
+import type { NodeId } from '../../../document/records/node-id'
+import type { PagePoint } from '../../../document/records/point'
+import type { SceneNode } from '../../../document/records/scene-node'
+import {
+  type ClipboardPayload,
+  decodeClipboardHtml,
+} from '../../../interchange/clipboard/clipboard-html'
+import type { ClipboardNode } from '../../../interchange/clipboard/clipboard-node'
+import type { EditorCommandContext } from '../../command-context'
+import { commitReplacement } from '../history/replacement-entry'
+import { viewportCenter } from '../navigation/viewport'
+import { recordDeletedEntries } from '../structure/delete'
+import { loadFontsForNodes } from '../text/load-fonts'
+import { addImages, fetchMissingImages } from './images'
+import { centerNodesAt, pasteTargetId, pointInTarget } from './paste-target'
+
+const PASTE_OFFSET = 20
+
+export interface PasteOptions {
+  /** Deletes the selected nodes that are not locked, and puts the new nodes in their place. */
+  replaceSelection?: boolean
+}
+
+/** Pastes the engine's clipboard format, else Figma's. Resolves when the new text's fonts are loaded. */
+export async function pasteFromHTML(
+  context: EditorCommandContext,
+  html: string,
+  point?: PagePoint | null,
+  options: PasteOptions = {},
+): Promise<void> {
+  const payload = decodeClipboardHtml(html)
+  if (!payload) return pasteFigmaHtml(context, html, point, options)
+  const ids = insertNodes(context, point, options, (parentId) =>
+    createPayloadNodes(context.graph, parentId, payload),
+  )
+  if (ids.length > 0) await loadFontsForNodes(context, ids)
+}
+
+async function pasteFigmaHtml(
+  context: EditorCommandContext,
+  html: string,
+  point: PagePoint | null | undefined,
+  options: PasteOptions,
+): Promise<void> {
+  const { readFigmaClipboardHtml } = await import(
+    '../../../interchange/fig/clipboard/clipboard-html'
+  )
+  const content = await readFigmaClipboardHtml(html)
+  if (!content) return
+  const { nodeChangesToScene } = await import('../../../interchange/fig/clipboard/paste-changes')
+  const ids = insertNodes(context, point ?? viewportCenter(context), options, (parentId) =>
+    nodeChangesToScene(content.nodes, context.graph, parentId, 0, 0, content.blobs),
+  )
+  if (ids.length === 0) return
+  await Promise.all([
+    fetchMissingImages(context, content.meta.fileKey, ids),
+    loadFontsForNodes(context, ids),
+  ])
+  context.requestRender()
+}
+
+function topLevelUnlockedSelection({ graph, state }: EditorCommandContext): SceneNode[] {
+  const unlocked = existingNodes(graph, state.selectedIds).filter(({ locked }) => !locked)
+  return outermostNodes(graph, unlocked)
+}
+
+/** Places and selects the top-level nodes that `create` makes, as one undo step. */
+function insertNodes(
+  context: EditorCommandContext,
+  point: PagePoint | null | undefined,
+  { replaceSelection }: PasteOptions,
+  create: (parentId: NodeId) => NodeId[],
+): NodeId[] {
+  context.emitEditorEvent('history:will-change')
+  const { graph } = context
+  const oldNodes = replaceSelection ? topLevelUnlockedSelection(context) : []
+  const replaced = recordDeletedEntries(graph, oldNodes)
+  const [slot] = replaced
+  const parentId = slot?.parentId ?? pasteTargetId(context)
+  const addedIds = create(parentId)
+  if (addedIds.length === 0) return []
+
+  const center = slot
+    ? rectCenter(absoluteBoundsOfNodes(oldNodes, (id) => graph.getBoxOrigin(id)))
+    : point
+  if (center) centerNodesAt(graph, addedIds, pointInTarget(graph, parentId, center))
+  if (slot) {
+    for (const [offset, id] of addedIds.entries())
+      graph.reorderChild(id, parentId, slot.index + offset)
+  }
+  const label = slot ? 'Paste to replace' : 'Paste'
+  commitReplacement(context, { label, addedIds, replaced, layoutId: context.state.currentPageId })
+  return addedIds
+}
+
+function createPayloadNodes(
+  graph: SceneGraph,
+  parentId: NodeId,
+  { nodes, images }: ClipboardPayload,
+): NodeId[] {
+  if (nodes.length > 0) addImages(graph, images)
+  const created: SceneNode[] = []
+  const newIds = new Map<NodeId, NodeId>()
+
+  function create({ id, type, fields, children }: ClipboardNode, targetId: NodeId): NodeId {
+    const node = graph.createNode(type, targetId, fields)
+    created.push(node)
+    if (id !== undefined) newIds.set(id, node.id)
+    for (const child of children) create(child, node.id)
+    return node.id
+  }
+
+  const ids = nodes.map((node) => {
+    const { x = 0, y = 0 } = node.fields
+    const fields = { ...node.fields, x: x + PASTE_OFFSET, y: y + PASTE_OFFSET }
+    return create({ ...node, fields }, parentId)
+  })
+  for (const node of created) node.overrides = remapOverrideKeys(node.overrides, newIds)
+  return ids
+}

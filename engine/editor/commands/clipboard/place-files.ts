@@ -1,0 +1,132 @@
+import { transparentBlack } from '../../../document/records/color'
+import type { NodeId } from '../../../document/records/node-id'
+import { solidFill } from '../../../document/records/paint'
+import type { LocalPoint, Size } from '../../../document/records/point'
+import { deleteAfter } from '../../../render/library/deletion'
+import type { EditorCommandContext } from '../../command-context'
+import { commitReplacement } from '../history/replacement-entry'
+import { storeImage } from './images'
+import { pasteTargetId, pointInTarget } from './paste-target'
+
+const RASTER_TYPES = new Set(['image/png', 'image/jpeg', 'image/webp', 'image/gif', 'image/avif'])
+const MAX_RASTER_SIDE = 4096
+const ITEM_GAP = 20
+
+/** A file that was read and is ready to become a node. */
+interface PlacedItem extends Size {
+  /** Null leaves the item's place in the row empty. */
+  create(parentId: NodeId, origin: LocalPoint): NodeId | null
+}
+
+/** Places the files in a row centered on a page point. Files that can't be read are skipped. */
+export async function placeFiles(
+  context: EditorCommandContext,
+  files: Iterable<File>,
+  x: number,
+  y: number,
+): Promise<void> {
+  const results = await Promise.all([...files].map((file) => readPlacedFile(context, file)))
+  const items = results.filter((item) => item !== null)
+  if (items.length === 0) return
+  context.emitEditorEvent('history:will-change')
+  const parentId = pasteTargetId(context)
+  const addedIds = createRow(
+    context,
+    items,
+    parentId,
+    pointInTarget(context.graph, parentId, { x, y }),
+  )
+  if (addedIds.length === 0) return
+  commitReplacement(context, {
+    label: 'Place files',
+    addedIds,
+    layoutId: context.state.currentPageId,
+  })
+  context.requestRender()
+}
+
+/** Like `placeFiles`, for the raster images among the files. */
+export function placeImageFiles(
+  context: EditorCommandContext,
+  files: Iterable<File>,
+  x: number,
+  y: number,
+): Promise<void> {
+  return placeFiles(context, [...files].filter(isRasterFile), x, y)
+}
+
+function isRasterFile({ type }: File): boolean {
+  return RASTER_TYPES.has(type)
+}
+
+async function readPlacedFile(
+  context: EditorCommandContext,
+  file: File,
+): Promise<PlacedItem | null> {
+  try {
+    return isRasterFile(file) ? await readRasterFile(context, file) : null
+  } catch {
+    // A file that was moved or deleted since it was picked must not keep the others out.
+    return null
+  }
+}
+
+async function readRasterFile(
+  context: EditorCommandContext,
+  file: File,
+): Promise<PlacedItem | null> {
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  const image = context.getGraphicsLibrary()?.MakeImageFromEncoded(bytes)
+  if (!image) return null
+  const size = deleteAfter(image, () => limitSize(image.width(), image.height()))
+  return {
+    ...size,
+    create: (parentId, origin) =>
+      context.graph.createNode('RECTANGLE', parentId, {
+        ...origin,
+        ...size,
+        name: file.name.replace(/\.[^.]+$/, ''),
+        fills: [
+          {
+            ...solidFill(transparentBlack),
+            type: 'IMAGE',
+            imageHash: storeImage(context, bytes),
+            imageScaleMode: 'FILL',
+          },
+        ],
+      }).id,
+  }
+}
+
+function limitSize(width: number, height: number): Size {
+  const scale = Math.min(1, MAX_RASTER_SIDE / width, MAX_RASTER_SIDE / height)
+  const scaled = (side: number) => Math.max(1, Math.round(side * scale))
+  return { width: scaled(width), height: scaled(height) }
+}
+
+/** Creates all items, or none when one of them throws. */
+function createRow(
+  { graph }: EditorCommandContext,
+  items: readonly PlacedItem[],
+  parentId: NodeId,
+  center: LocalPoint,
+): NodeId[] {
+  const rowWidth = items.reduce((sum, { width }) => sum + width + ITEM_GAP, -ITEM_GAP)
+  const y = center.y - Math.max(...items.map(({ height }) => height)) / 2
+  let x = center.x - rowWidth / 2
+  const siblingCount = graph.getChildren(parentId).length
+  const ids: NodeId[] = []
+  try {
+    for (const item of items) {
+      const id = item.create(parentId, { x, y })
+      if (id !== null) ids.push(id)
+      x += item.width + ITEM_GAP
+    }
+  } catch (error) {
+    // By position, not by `ids`: the failing item may have created a node before it threw.
+    for (const { id } of graph.getChildren(parentId).slice(siblingCount).reverse())
+      graph.deleteNode(id)
+    throw error
+  }
+  return ids
+}
