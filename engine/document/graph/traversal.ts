@@ -21,6 +21,13 @@ export function childrenOf(graph: NodeLookup, id: NodeId): SceneNode[] {
   return existingNodes(graph, graph.getNode(id)?.childIds ?? [])
 }
 
+/** Nearest first. */
+export function ancestorsOf(graph: NodeLookup, id: NodeId): SceneNode[] {
+  const node = graph.getNode(id)
+  const parent = node && parentOf(node, graph)
+  return parent ? [parent, ...ancestorsOf(graph, parent.id)] : []
+}
+
 /** The node itself or its nearest ancestor that matches. */
 export function closestNode(
   graph: NodeLookup,

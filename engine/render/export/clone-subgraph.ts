@@ -1,16 +1,9 @@
 import { SceneGraph } from '../../document/graph/scene-graph'
-import { existingNodes } from '../../document/graph/traversal'
+import { ancestorsOf, existingNodes } from '../../document/graph/traversal'
 import { copyNode } from '../../document/records/copy-node'
 import type { NodeId } from '../../document/records/node-id'
 import type { SceneNode } from '../../document/records/scene-node'
 import { isVariableAlias } from '../../document/records/variable'
-
-/** Nearest first. */
-export function ancestorsOf(graph: SceneGraph, id: NodeId): SceneNode[] {
-  const parentId = graph.getNode(id)?.parentId
-  const parent = parentId ? graph.getNode(parentId) : undefined
-  return parent ? [parent, ...ancestorsOf(graph, parent.id)] : []
-}
 
 /** A new graph with copies of the nodes and of the styles, images and variables that they use. */
 export function cloneSubgraph(source: SceneGraph, nodeIds: ReadonlySet<NodeId>): SceneGraph {

@@ -1,7 +1,8 @@
 import type { SceneGraph } from '../../document/graph/scene-graph'
+import { ancestorsOf } from '../../document/graph/traversal'
 import type { NodeId } from '../../document/records/node-id'
 import type { SceneNode } from '../../document/records/scene-node'
-import { ancestorsOf, cloneSubgraph } from './clone-subgraph'
+import { cloneSubgraph } from './clone-subgraph'
 
 export type ExportScope =
   | { scope: 'document' }
