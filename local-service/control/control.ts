@@ -52,6 +52,8 @@ export interface Control {
   /** Advances a layer document's separation by one step. */
   stepSeparation: LayerService['stepSeparation']
   failSeparation: LayerService['failSeparation']
+  /** Gives the next separation result, seeded or requested, the flaws of real recognition. */
+  spoilNextSeparation: LayerService['spoilNextSeparation']
 
   change(
     settings: Partial<Omit<Settings, 'capabilities'>> & { capabilities?: Partial<Capabilities> },
@@ -62,7 +64,7 @@ export function createControl(
   context: ServiceContext,
   log: RequestLog,
   faults: Faults,
-  { seedDocument, stepSeparation, failSeparation }: LayerService,
+  { seedDocument, stepSeparation, failSeparation, spoilNextSeparation }: LayerService,
 ): Control {
   const { records, settings } = context
 
@@ -108,6 +110,7 @@ export function createControl(
     },
     stepSeparation,
     failSeparation,
+    spoilNextSeparation,
     change({ capabilities, ...others }) {
       Object.assign(settings, others)
       Object.assign(settings.capabilities, capabilities)

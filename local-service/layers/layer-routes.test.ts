@@ -116,11 +116,42 @@ it('separates a rendered image into texts and background', async () => {
   expect(document.nodes.filter((node: { type: string }) => node.type === 'text')).toMatchObject([
     { text: '柿柿如意', font: { family: 'Noto Serif SC', weight: 900, size: 64 }, fill: '#F4E6C6' },
     { text: '秋日限定礼盒', writing_mode: 'vertical_columns' },
-    { text: '自然晾晒', needs_review: true },
+    { text: '自然晾晒', needs_review: true, text_fit: 'pending' },
     { text: '四十天' },
   ])
   const background = PNG.sync.read((await call('GET', clean_background_url)).body)
   expect(background).toMatchObject({ width: recipe.width, height: recipe.height })
+})
+
+it('spoils one result, and gives the retry of a partial failure a result of its own', async () => {
+  const { path, id } = await openDocument()
+  const finish = async () => {
+    await service.stepSeparation(id)
+    const result = await service.stepSeparation(id)
+    return { ...result, text: result.document.nodes.find(({ text }) => text === '四十天') }
+  }
+  service.spoilNextSeparation({
+    fill: '#0000ff',
+    sizeFactor: 2,
+    recognitionSource: 'ocr',
+    needsReview: false,
+    partialFailure: true,
+  })
+  await call('POST', `${path}/separation`)
+  const spoiled = await finish()
+  await call('POST', `/api/v2/layer-separations/${spoiled.active_separation!.id}/retry`)
+  const sound = await finish()
+
+  expect(spoiled.active_separation?.status).toBe('partial_failed')
+  expect(spoiled.text).toMatchObject({
+    fill: '#0000FF',
+    color_check: { original_fill: '#0000FF' },
+    font: { size: 2 * sound.text!.font!.size! },
+    recognition: { source: 'ocr' },
+    needs_review: false,
+  })
+  expect(sound.active_separation).toMatchObject({ status: 'succeeded', attempt_count: 2 })
+  expect(sound.stable_separation_id).not.toBe(spoiled.stable_separation_id)
 })
 
 it('keeps a painted-over text in the background and rejects a retry after the source changed', async () => {

@@ -15,6 +15,7 @@ import {
   startSeparation,
   stepSeparation,
 } from './separation'
+import type { SeparationFlaws } from './separation-flaws'
 
 export interface LayerService {
   routes: Route[]
@@ -24,8 +25,9 @@ export interface LayerService {
   ): Promise<LayerDocument>
   /** Advances the document's separation by one step: queued, running, succeeded. */
   stepSeparation(documentId: string): Promise<LayerDocument>
-  /** Fails the document's separation. */
+  /** Fails the document's separation, without a result. */
   failSeparation(documentId: string, status?: 'failed' | 'partial_failed'): LayerDocument
+  spoilNextSeparation(flaws: SeparationFlaws): void
   /** Returns undefined if the run is not a separation. */
   cancelSeparation(runId: string): { document: LayerDocument } | undefined
 }
@@ -91,6 +93,9 @@ export function layerRoutes(options: LayerOptions): LayerService {
     seedDocument: async (owner, seed) => present(await seedDocument(store, owner, seed)),
     stepSeparation: async (id) => present(await stepSeparation(store, store.get(id))),
     failSeparation: (id, status = 'failed') => present(setStatus(store, store.get(id), status)),
+    spoilNextSeparation(flaws) {
+      store.nextFlaws = flaws
+    },
     cancelSeparation(runId) {
       const record = store.all().find(({ separation }) => separation?.run_id === runId)
       return record && { document: present(setStatus(store, record, 'canceled')) }

@@ -5,6 +5,7 @@ import type { ProjectRecord } from '../projects/project-record'
 import { type Collection, openCollection } from '../records/collection'
 import type { LayerDocumentRecord } from './layer-document'
 import { type LayerFiles, openLayerFiles } from './layer-files'
+import type { SeparationFlaws } from './separation-flaws'
 
 export interface LayerOptions {
   /** Where documents and their images are kept. */
@@ -18,6 +19,8 @@ export interface LayerOptions {
 /** Storage and dependencies of the layer document operations. */
 export interface LayerStore extends LayerOptions {
   files: LayerFiles
+  /** Consumed by the next separation that produces a result. */
+  nextFlaws: SeparationFlaws
   all(): LayerDocumentRecord[]
   get(id: string): LayerDocumentRecord
   save(record: LayerDocumentRecord): LayerDocumentRecord
@@ -30,6 +33,7 @@ export function openLayerStore(options: LayerOptions): LayerStore {
   return {
     ...options,
     files: openLayerFiles(options.folder),
+    nextFlaws: {},
     all: documents.all,
     get(id) {
       const record = documents.get(id)

@@ -19,6 +19,7 @@ export interface LayerDocumentSeed {
   /** The source as a PNG or JPEG data URL. Without it, a poster of `size` is rendered. */
   image?: string
   size?: LayerSize
+  /** "persimmon-cover" has two columns, and small print that needs review. */
   poster?: PosterName
   /** Runs a separation, which finds the poster's texts. */
   separated?: boolean

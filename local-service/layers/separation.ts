@@ -30,8 +30,9 @@ export function retrySeparation(
     // Clients match this error by its exact message.
     throw new HttpError(409, 'CONFLICT', '模型、提示词或原图已变化，请重新发起完整分离。')
   }
-  const { id, attempt_count } = separation
-  return queue(store, record, { id, attempt_count: attempt_count + 1 })
+  // Clients recognize a new result by its id, and a partial failure has used this one.
+  const id = separation.id === record.stableSeparationId ? newId('separation') : separation.id
+  return queue(store, record, { id, attempt_count: separation.attempt_count + 1 })
 }
 
 function queue(
@@ -50,7 +51,7 @@ function queue(
   return store.save({ ...record, separation })
 }
 
-/** Advances queued to running and running to succeeded. Other states are unchanged. */
+/** Advances queued to running and running to its result. Other states are unchanged. */
 export async function stepSeparation(
   store: LayerStore,
   record: LayerDocumentRecord,
@@ -65,6 +66,8 @@ export async function stepSeparation(
   // Canceled, or finished by another request, while the layers were rendered.
   if (current.separation?.run_id !== separation.run_id || !isSeparating(current)) return current
 
+  const flaws = store.nextFlaws
+  store.nextFlaws = {}
   const cleanBackground = store.files.add({
     ownerId: record.ownerId,
     mimeType: store.files.find(record.source.assetId)!.mimeType,
@@ -77,6 +80,7 @@ export async function stepSeparation(
         separationId: separation.id,
         sourceSha256: record.source.sha256,
         canvas: current.body.canvas,
+        flaws,
       }),
     ),
   )
@@ -84,7 +88,7 @@ export async function stepSeparation(
     body,
     cleanBackground,
     stableSeparationId: separation.id,
-    separation: { ...separation, status: 'succeeded' },
+    separation: { ...separation, status: flaws.partialFailure ? 'partial_failed' : 'succeeded' },
   })
 }
 
