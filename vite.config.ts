@@ -19,5 +19,7 @@ export default defineConfig({
       output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] } },
     },
   },
+  // Only a worker imports it. Found late, it would make the dev server reload the page.
+  optimizeDeps: { include: ['ml-kmeans'] },
   server: { host: '127.0.0.1' },
 })

@@ -18,6 +18,7 @@ export function createIsland({ initialDocument, initialAdapter, ...inputs }: Isl
     trackingDepth: 0,
     runningSave: null,
     unconfirmedSaves: [],
+    separationPoll: {},
     pendingZoom: null,
     zoomSettleTimer: undefined,
     styleChangeToken: 0,

@@ -76,6 +76,12 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
   runningSave: Promise<boolean> | null
   /** The nodes sent by the saves that failed since the last success; one may have arrived. */
   unconfirmedSaves: LayerNode[][]
+  readonly separationPoll: {
+    timer?: ReturnType<typeof setTimeout>
+    inFlight?: boolean
+    /** The failed attempt that the user was last notified of. */
+    lastFailureKey?: string
+  }
   /** A zoom that was requested but is not shown yet. */
   pendingZoom: number | null
   zoomSettleTimer: ReturnType<typeof setTimeout> | undefined

@@ -103,7 +103,10 @@ export interface IslandState
   exportMenuSurface: Surface | null
   exportingFormat: 'png' | 'jpg' | 'psd' | null
   separationRequestPending: boolean
+  /** The separation that can't be retried because its inputs have changed. */
+  refusedRetryId: string | null
   revealPhase: RevealPhase
+  colorChecking: boolean
 }
 
 export const REPAIR_MODE_OFF = {
@@ -153,7 +156,9 @@ export function initialState(
     exportMenuSurface: null,
     exportingFormat: null,
     separationRequestPending: false,
+    refusedRetryId: null,
     revealPhase: 'idle',
+    colorChecking: false,
 
     workspaceZoom: zoom,
     committedZoom: zoom,

@@ -1,0 +1,23 @@
+import { separationBusy } from '../document/document-status'
+import { isSeparating } from '../island/gates'
+import type { Island, IslandFeature } from '../island/island'
+import { pollSeparation } from './poll-separation'
+
+const POLL_AFTER_MOUNT_MS = 200
+
+/** Polls a separation that this window did not start, and stops polling at teardown. */
+export function separationFeature(island: Island): IslandFeature {
+  return {
+    start() {
+      if (isSeparating(island)) pollSeparation(island, POLL_AFTER_MOUNT_MS)
+      // Any response, such as an export's, may report a separation from another window.
+      const unsubscribe = island.store.subscribe((state, previous) => {
+        if (separationBusy(state.currentDocument) && !separationBusy(previous.currentDocument)) {
+          pollSeparation(island)
+        }
+      })
+      island.cleanups.push(unsubscribe)
+    },
+    dispose: () => clearTimeout(island.separationPoll.timer),
+  }
+}

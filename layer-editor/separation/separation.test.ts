@@ -1,0 +1,205 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { LayerDocument, LayerSeparation } from '../../contract/layer-document'
+import { DesktopApiError } from '../../renderer/api/client/desktop-api-error'
+import { assetContentUrl } from '../document/layer-asset-url'
+import { disposeIsland } from '../island/dispose-island'
+import { editingLocked } from '../island/gates'
+import { alertText } from '../island/notice'
+import { adoptDocumentRecord } from '../island/sync/adopt-document-record'
+import { ensureSaved } from '../island/sync/ensure-saved'
+import { FETCH, NETWORK_FAILURE, SAVE } from '../testing/fake-service'
+import { layerDocument, layerNode } from '../testing/layer-documents'
+import { openIsland } from '../testing/open-island'
+import { cancelSeparation } from './cancel-separation'
+import { FAILED_POLL_INTERVAL_MS, POLL_INTERVAL_MS, pollSeparation } from './poll-separation'
+import { requestSeparation } from './request-separation'
+import { separationButtonLabel, showsWaitingCard } from './separation-controls'
+import { separationFeature } from './separation-feature'
+
+const START = 'POST /api/v2/layer-documents/document/separation'
+const RETRY = 'POST /api/v2/layer-separations/next/retry'
+const CANCEL = 'POST /api/v2/jobs/run/cancel'
+const FAILURE_NOTICE = ['分离图层失败，积分已退回', 'error']
+const RESULT = {
+  stable_separation_id: 'next',
+  clean_background_url: assetContentUrl('clean'),
+  clean_background_asset_id: 'clean',
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const nextPoll = () => vi.advanceTimersByTimeAsync(POLL_INTERVAL_MS)
+
+function separation(status: LayerSeparation['status'], attempt_count = 1): LayerSeparation {
+  return { id: 'next', run_id: 'run', status, attempt_count }
+}
+
+function unseparated(active_separation: LayerSeparation | null = null): LayerDocument {
+  return { ...layerDocument({ separated: false }), active_separation }
+}
+
+async function open(document = unseparated()) {
+  const opened = await openIsland(document, {
+    prepare: (island) => island.features.push(separationFeature(island)),
+  })
+  const { service } = opened
+  const setStatus = (status: LayerSeparation['status'], newAttempts = 0) => {
+    const attempts = (service.document.active_separation?.attempt_count ?? 0) + newAttempts
+    service.document = { ...service.document, active_separation: separation(status, attempts) }
+    return { document: service.document }
+  }
+  service.routes.set(START, () => setStatus('queued', 1))
+  service.routes.set(RETRY, () => setStatus('queued', 1))
+  service.routes.set(CANCEL, () => setStatus('canceled'))
+  const finish = (status: LayerSeparation['status'] = 'succeeded') => {
+    setStatus(status)
+    service.write([...service.nodes, layerNode('found', 'ellipse')], RESULT)
+  }
+  return { ...opened, setStatus, finish }
+}
+
+it.each([
+  { separated: false, requests: [SAVE, START], parentId: 'group-source-edits' },
+  { separated: true, requests: [START], parentId: 'group-user-overlay' },
+])('starts once, and moves overlays only the first time (%o)', async (expected) => {
+  const { separated, requests, parentId } = expected
+  const { island, service, state } = await open(
+    layerDocument({ separated, nodes: [layerNode('mark', 'rectangle')] }),
+  )
+  await Promise.all([requestSeparation(island), requestSeparation(island)])
+  expect(service.requests).toEqual(requests)
+  expect(service.node('mark')?.parent_id).toBe(parentId)
+  expect([showsWaitingCard(island), editingLocked(island)]).toEqual([true, true])
+  expect(state().activeTool).toBe('HAND')
+})
+
+it('sends nothing with an unapplied bitmap edit or after a failed save', async () => {
+  const { island, service } = await open(
+    layerDocument({ separated: false, nodes: [layerNode('mark', 'rectangle')] }),
+  )
+  island.store.setState({ hasUnappliedBitmapEdit: true })
+  await requestSeparation(island)
+  expect(alertText(island)).toContain('当前位图编辑尚未应用')
+
+  island.store.setState({ hasUnappliedBitmapEdit: false })
+  service.failNext(SAVE)
+  await requestSeparation(island)
+  expect(alertText(island)).toBe(NETWORK_FAILURE)
+  expect(service.requests).toEqual([SAVE])
+  expect(editingLocked(island)).toBe(false)
+})
+
+it.each([
+  ['succeeded', '重新分离', []],
+  ['partial_failed', '重试图层分离', [FAILURE_NOTICE]],
+] as const)('rebuilds and reveals a result that is %s', async (status, label, notices) => {
+  const { island, node, state, onNotify, finish } = await open(unseparated(separation('running')))
+  const phases: string[] = []
+  island.separationMotion = { reveal: async () => void phases.push(state().revealPhase) }
+  await nextPoll()
+  finish(status)
+  await nextPoll()
+
+  expect(node('found')).toBeDefined()
+  expect(phases).toEqual(['preparing'])
+  expect(state()).toMatchObject({ revealPhase: 'idle', viewMode: 'reconstructed' })
+  expect(separationButtonLabel(island)).toBe(label)
+  expect(onNotify.mock.calls).toEqual(notices)
+})
+
+it('notifies once for each failed attempt', async () => {
+  const { island, service, onNotify, setStatus } = await open()
+  for (const attempt of [1, 2]) {
+    await requestSeparation(island)
+    setStatus('failed')
+    await nextPoll()
+    pollSeparation(island)
+    await nextPoll()
+    expect(onNotify.mock.calls).toEqual(Array(attempt).fill(FAILURE_NOTICE))
+  }
+  expect([service.count(START), service.count(RETRY)]).toEqual([1, 1])
+})
+
+it('cancels without a notice and offers a retry', async () => {
+  const { island, service, state, onNotify } = await open(unseparated(separation('running')))
+  service.failNext(CANCEL)
+  await cancelSeparation(island)
+  expect(state().noticeText).toBe(NETWORK_FAILURE)
+
+  await cancelSeparation(island)
+  await vi.advanceTimersByTimeAsync(100)
+  expect([showsWaitingCard(island), state().noticeText]).toEqual([false, ''])
+  expect(separationButtonLabel(island)).toBe('重试图层分离')
+  expect(onNotify).not.toHaveBeenCalled()
+})
+
+it.each([
+  ['模型、提示词或原图已变化，请重新发起完整分离。', '重新分离', START],
+  ['另一个任务正在运行。', '重试图层分离', RETRY],
+])('after a retry is rejected with %s offers %s', async (message, label, nextRequest) => {
+  const { island, service, state } = await open(unseparated(separation('failed')))
+  service.routes.set(RETRY, () => {
+    throw new DesktopApiError('CONFLICT', message, 409)
+  })
+  await requestSeparation(island)
+  expect([state().noticeText, separationButtonLabel(island)]).toEqual([message, label])
+  await requestSeparation(island)
+  expect(service.requests).toEqual([RETRY, nextRequest])
+})
+
+it('keeps polling after a failed poll, and clears its notice', async () => {
+  const { service, state, node, finish } = await open(unseparated(separation('running')))
+  service.failNext(FETCH)
+  await nextPoll()
+  expect(state().noticeText).toBe(NETWORK_FAILURE)
+  finish()
+  await vi.advanceTimersByTimeAsync(FAILED_POLL_INTERVAL_MS)
+  expect([state().noticeText, node('found').id]).toEqual(['', 'found'])
+})
+
+it('rebuilds once when a cancel comes too late', async () => {
+  const { island, service, finish } = await open(unseparated(separation('running')))
+  const beforeRebuild = vi.fn()
+  island.features.push({ beforeRebuild })
+  service.routes.set(CANCEL, () => ({}))
+  finish()
+  const release = service.holdNext(FETCH)
+  await nextPoll()
+  await cancelSeparation(island)
+  await nextPoll()
+  release()
+  await nextPoll()
+  expect(beforeRebuild).toHaveBeenCalledOnce()
+})
+
+it('leaves no poll behind when it is disposed during one', async () => {
+  const { island, service } = await open(unseparated(separation('running')))
+  const release = service.holdNext(FETCH)
+  await nextPoll()
+  await disposeIsland(island)
+  release()
+  await nextPoll()
+  expect([service.count(FETCH), vi.getTimerCount()]).toEqual([1, 0])
+})
+
+it('follows a separation that another window started', async () => {
+  const { island, setStatus } = await open()
+  adoptDocumentRecord(island, setStatus('running').document)
+  setStatus('canceled')
+  await nextPoll()
+  expect(showsWaitingCard(island)).toBe(false)
+})
+
+it("does not overwrite another window's layers after a failed separation", async () => {
+  const { island, editor, service, state, setStatus } = await open(
+    layerDocument({ nodes: [layerNode('mark', 'rectangle')] }),
+  )
+  service.write([...service.nodes, layerNode('theirs', 'ellipse')])
+  await requestSeparation(island)
+  setStatus('failed')
+  await nextPoll()
+  editor.updateNodeWithUndo('mark', { x: 99 })
+  await ensureSaved(island)
+  expect([state().saveState, service.node('theirs')?.id]).toEqual(['conflict', 'theirs'])
+})
