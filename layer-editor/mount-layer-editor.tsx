@@ -6,6 +6,7 @@ import { createEditor, type Editor } from '../engine/editor/create-editor'
 import { fontManager } from '../engine/fonts/font-manager'
 import { setTextMeasurer } from '../engine/layout/text-measurer'
 import { loadGraphicsLibrary } from '../engine/render/library/graphics-library'
+import { colorCheckFeature } from './color-check/color-check-feature'
 import { buildLayerGraph } from './document/build-layer-graph'
 import type { LoadFont } from './fonts/preload-document-fonts'
 import { loadFontManifest, setUpFonts } from './fonts/set-up-fonts'
@@ -13,6 +14,7 @@ import { createIsland } from './island/create-island'
 import { disposeIsland } from './island/dispose-island'
 import { canvasTheme } from './screen/canvas/canvas-theme'
 import { LayerEditorIsland } from './screen/layer-editor-island'
+import { separationFeature } from './separation/separation-feature'
 
 /** What the panels and the top bar take, for as long as the canvas can't be measured. */
 const CHROME_ESTIMATE: Size = { width: 520, height: 76 }
@@ -50,6 +52,7 @@ export async function mountLayerEditor(
     loadFont,
     editor,
   })
+  island.features.push(separationFeature(island), colorCheckFeature(island))
 
   onStage('正在初始化画布…')
   const root = createRoot(hostElement)

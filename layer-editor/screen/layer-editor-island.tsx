@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
 import { provideEditor } from '../../engine/view/editor-context'
 import type { Island } from '../island/island'
 import { startIsland } from '../island/start-island'
@@ -18,6 +19,7 @@ import { useConfirmation } from './use-confirmation'
 export function LayerEditorIsland({ island }: { island: Island }) {
   const [elements] = useState(createScreenElements)
   const { confirm, dialog } = useConfirmation()
+  const colorChecking = useStore(island.store, (state) => state.colorChecking)
   useEditorKeys(island, elements)
   useEffect(() => {
     island.features.push({ beforeDispose: commitFocusedField })
@@ -28,7 +30,7 @@ export function LayerEditorIsland({ island }: { island: Island }) {
     island.editor,
     <IslandContext value={island}>
       <ScreenElementsContext value={elements}>
-        <div className="layer-editor">
+        <div className="layer-editor" data-color-checking={colorChecking}>
           <TopBar />
           <AlertBar />
           <div className="layer-editor-main">

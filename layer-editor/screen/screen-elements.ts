@@ -30,3 +30,8 @@ export function useScreenElements(): ScreenElements {
 export function currentCanvasHost({ stage }: ScreenElements): HTMLElement | null {
   return stage.current?.querySelector('.canvas-host[data-current="true"]') ?? null
 }
+
+/** The shown panels of the comparison workspace, the source first. */
+export function comparisonPanels({ stage }: ScreenElements): HTMLElement[] {
+  return [...(stage.current?.querySelectorAll<HTMLElement>('.comparison-panel') ?? [])]
+}

@@ -10,9 +10,16 @@ import { SourcePanel } from './source-panel'
 export function ComparisonWorkspace() {
   const showsSource = useIslandState((state) => state.sourcePanelVisible)
   const showsResult = useIslandState((state) => state.resultPanelVisible)
+  const revealPhase = useIslandState((state) => state.revealPhase)
   const style = useIslandValue(workspaceStyle)
   return (
-    <section className="comparison-workspace" aria-label="分离结果对照" style={style}>
+    <section
+      className="comparison-workspace"
+      aria-label="分离结果对照"
+      style={style}
+      data-reveal={revealPhase}
+      inert={revealPhase !== 'idle'}
+    >
       {showsSource && <SourcePanel />}
       {showsResult && <ResultPanel />}
     </section>

@@ -5,6 +5,7 @@ import type { Island } from '../../island/island'
 import type { Surface } from '../../island/state'
 import { useIslandState, useIslandValue } from '../island-context'
 import { currentCanvasHost, useScreenElements } from '../screen-elements'
+import { SeparationButton } from '../separation/separation-button'
 import { ExportMenu } from './export-menu'
 import './image-context-toolbar.css'
 
@@ -41,6 +42,7 @@ function FloatingActions({ surface }: { surface: Surface }) {
       className="image-context-toolbar stage-card"
       aria-label={`${SURFACE_NAMES[surface]}图片操作`}
     >
+      <SeparationButton />
       <ExportMenu />
     </fieldset>
   )

@@ -4,9 +4,11 @@ import { isSeparated, isSeparating } from '../../island/gates'
 import type { Island } from '../../island/island'
 import { workspaceHand } from '../../island/workspace/pan-workspace'
 import { toggleLayout } from '../../island/workspace/toggle-panel'
+import { showsWaitingCard } from '../../separation/separation-controls'
 import { LiveCanvas } from '../canvas/live-canvas'
 import { useIsland, useIslandState, useIslandValue } from '../island-context'
 import { useScreenElements } from '../screen-elements'
+import { LayerSeparationMotion } from '../separation/layer-separation-motion'
 import { Toolbar } from '../toolbar/toolbar'
 import { ComparisonWorkspace } from './comparison-workspace'
 import { ImageContextToolbar } from './image-context-toolbar'
@@ -19,11 +21,13 @@ import { ZoomControls } from './zoom-controls'
 export function Stage() {
   const { stage } = useScreenElements()
   const hand = useIslandValue(handState)
+  const showsCard = useIslandValue(showsWaitingCard)
   useStageInput()
   return (
     <section ref={stage} className="layer-stage" data-hand={hand}>
       <StageContent />
       <LiveCanvas />
+      {showsCard && <LayerSeparationMotion />}
       <ImageContextToolbar />
       <Toolbar />
       <MaximizeButton />
