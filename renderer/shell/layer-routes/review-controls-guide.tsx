@@ -42,7 +42,7 @@ export function ReviewControlsGuide({ host, userId }: ReviewControlsGuideProps) 
     observer.observe(element, {
       subtree: true,
       childList: true,
-      attributeFilter: ['data-ready', 'data-review-guide-ready', 'class', 'style'],
+      attributeFilter: ['data-ready', 'data-review-guide-ready', 'class', 'style', 'inert'],
     })
     window.addEventListener('resize', check)
     return () => {
@@ -75,5 +75,7 @@ function findReviewFilters(host: HTMLElement): HTMLElement[] {
     '[data-review-guide-ready="true"] .layer-tree-review-filter',
   )
   const [first, second] = filters
-  return isReady && first && second && first.offsetWidth > 0 ? [first, second] : []
+  if (!isReady || !first || !second) return []
+  // The layer panel is inert while a separation's result is revealed.
+  return first.offsetWidth > 0 && !first.closest('[inert]') ? [first, second] : []
 }
