@@ -24,6 +24,7 @@ import {
   useTextEditInput,
 } from '../../../engine/view/use-canvas-input'
 import { mountLayerPanel } from './layer-panel'
+import { mountProfilerPanel } from './profiler-panel'
 
 const CHINESE_FAMILY = 'Noto Sans SC'
 
@@ -85,6 +86,7 @@ async function start() {
     newEditor,
     mount,
     mountLayerPanel: () => mountLayerPanel(editor),
+    mountProfilerPanel: () => mountProfilerPanel(editor, canvas),
     handlesOf: (id: string) => nodeHandlePoints(editor.graph.getNode(id)!, editor.graph),
     /** Creates a node, by default on the current page, and returns its id. */
     add: (type: SceneNodeType, fields: Partial<SceneNode>, parentId = editor.state.currentPageId) =>

@@ -1,4 +1,5 @@
 import type { Canvas } from 'canvaskit-wasm'
+import type { RenderProfiler } from '../profiler/render-profiler'
 import { isVolatileOverlay } from '../scene/overlay-state'
 import { renderPage } from '../scene/render-node'
 import {
@@ -76,10 +77,22 @@ export function drawScene(
   canvas: Canvas,
   frame: SceneFrame,
   { mode }: SceneDecision,
+  profiler: RenderProfiler,
 ): void {
-  if (mode === 'record') recordScenePicture(cache, frame)
-  if (mode === 'volatile') renderPage(frame.pass, canvas, frame.keys.pageId)
-  else if (cache.scenePicture) canvas.drawPicture(cache.scenePicture.picture)
+  const replay = () => {
+    if (cache.scenePicture) canvas.drawPicture(cache.scenePicture.picture)
+  }
+  if (mode === 'volatile') {
+    profiler.measure('render:volatile', () => renderPage(frame.pass, canvas, frame.keys.pageId))
+  } else if (mode === 'hit') {
+    profiler.setScenePictureDrawTime(profiler.measure('render:drawPicture', replay))
+  } else {
+    const recordTime = profiler.measure('render:recordPicture', () => {
+      recordScenePicture(cache, frame)
+      replay()
+    })
+    profiler.setScenePictureRecordTime(recordTime)
+  }
 }
 
 function recordScenePicture(cache: ScenePictureCache, { pass, keys }: SceneFrame): void {

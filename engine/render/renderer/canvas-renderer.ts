@@ -42,6 +42,7 @@ import {
   invalidateScenePicture,
   type PictureCaches,
 } from '../pictures/picture-caches'
+import { RenderProfiler } from '../profiler/render-profiler'
 import { type Camera, screenToCanvas, worldViewportOf } from '../scene/camera'
 import { type OverlayState, toOverlayState } from '../scene/overlay-state'
 import { createSceneStats, type ScenePass } from '../scene/scene-pass'
@@ -57,6 +58,8 @@ export interface RendererDeps {
   /** A monotonic clock in milliseconds. */
   now(): number
   pixelRatio(): number
+  /** The surface's context, for the profiler. */
+  gl: WebGL2RenderingContext | null
 }
 
 export function pagePixelRatio(): number {
@@ -72,6 +75,7 @@ export class CanvasRenderer implements Camera {
   readonly text: TextResources
   readonly flashes: NodeFlashes
   readonly labelCache = new LabelCache()
+  readonly profiler: RenderProfiler
   private readonly pictures: PictureCaches
   private readonly deps: RendererDeps
   private destroyed = false
@@ -95,10 +99,11 @@ export class CanvasRenderer implements Camera {
     public surface: Surface,
     deps: Partial<RendererDeps> = {},
   ) {
-    this.deps = { now: () => performance.now(), pixelRatio: pagePixelRatio, ...deps }
+    this.deps = { now: () => performance.now(), pixelRatio: pagePixelRatio, gl: null, ...deps }
     this.resources = createPaintResources(graphicsLibrary)
     this.text = new TextResources(graphicsLibrary)
     this.flashes = new NodeFlashes(this.deps.now)
+    this.profiler = new RenderProfiler(graphicsLibrary, this.deps.gl, this.deps.now)
     this.pictures = createPictureCaches(this.deps.now)
   }
 
@@ -157,6 +162,7 @@ export class CanvasRenderer implements Camera {
       pictures,
       flashes: this.flashes,
       labelCache: this.labelCache,
+      profiler: this.profiler,
       layer,
       selectedIds,
       showRulers,
@@ -258,6 +264,7 @@ export class CanvasRenderer implements Camera {
       this.invalidateAllPictures()
       redraw?.()
     })
+    if (this.text.uiTypeface && !this.destroyed) this.profiler.setTypeface(this.text.uiTypeface)
     this.invalidateAllPictures()
   }
 
@@ -338,6 +345,7 @@ export class CanvasRenderer implements Camera {
     this.destroyed = true
     this.invalidateAllPictures()
     deletePaintResources(this.resources)
+    this.profiler.destroy()
     this.text.destroy()
     this.surface.dispose()
   }

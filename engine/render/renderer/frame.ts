@@ -20,6 +20,7 @@ import { trackSceneViewport } from '../pictures/preview-window'
 import { drawRetainedBacking } from '../pictures/retained-backing'
 import type { SceneFrame } from '../pictures/scene-frame'
 import { decideScenePicture, drawScene, type SceneDecision } from '../pictures/scene-picture'
+import type { RenderProfiler } from '../profiler/render-profiler'
 import { applyViewport } from '../scene/camera'
 import { drawPageGuides } from '../scene/page-guides'
 
@@ -31,6 +32,7 @@ export interface Frame extends SceneFrame {
   readonly pictures: PictureCaches
   readonly flashes: NodeFlashes
   readonly labelCache: LabelCache
+  readonly profiler: RenderProfiler
   readonly layer: RenderLayer
   readonly selectedIds: ReadonlySet<NodeId>
   readonly showRulers: boolean
@@ -46,7 +48,11 @@ export interface FrameReport {
 }
 
 export function drawFrame(frame: Frame): FrameReport {
-  const { surface, layer, pageColor, camera, pass } = frame
+  const { surface, layer, pageColor, camera, pass, profiler } = frame
+  profiler.beginFrame()
+  profiler.setScenePictureDrawTime(0)
+  profiler.setScenePictureRecordTime(0)
+  // The flush time is not reset: the HUD is drawn before the flush and would always show 0.
   const canvas = surface.getCanvas()
   pass.graph.clearAbsPosCache()
   canvas.clear(layer === 'overlays' ? [0, 0, 0, 0] : [pageColor.r, pageColor.g, pageColor.b, 1])
@@ -58,11 +64,25 @@ export function drawFrame(frame: Frame): FrameReport {
 
   const scene = layer === 'overlays' ? null : inScreenSpace(drawScenePass)
   if (layer !== 'scene') inScreenSpace(drawOverlayPass)
-  surface.flush()
-  return { scene, nodeCount: pass.stats.nodeCount, culledCount: pass.stats.culledCount }
+  profiler.setFlushTime(profiler.measure('render:flush', () => surface.flush()))
+  const { nodeCount, culledCount } = pass.stats
+  // A replayed picture visits no nodes, so the counts of the walk that recorded it stay.
+  if (nodeCount > 0 || (scene && scene.mode !== 'hit'))
+    profiler.setNodeCounts(nodeCount, culledCount)
+  profiler.endFrame()
+  return { scene, nodeCount, culledCount }
 }
 
 function drawScenePass(canvas: Canvas, frame: Frame): SceneDecision {
+  const { profiler } = frame
+  profiler.beginPhase('render:scene')
+  const decision = drawPage(canvas, frame)
+  profiler.setScenePictureMode(decision.mode, decision.reason)
+  profiler.endPhase('render:scene')
+  return decision
+}
+
+function drawPage(canvas: Canvas, frame: Frame): SceneDecision {
   const { pictures, camera } = frame
   const decision = decideScenePicture(pictures, frame)
   if (frame.layer === 'scene') {
@@ -75,7 +95,7 @@ function drawScenePass(canvas: Canvas, frame: Frame): SceneDecision {
     }
   }
   applyViewport(canvas, camera)
-  drawScene(pictures, canvas, frame, decision)
+  drawScene(pictures, canvas, frame, decision, frame.profiler)
   return decision
 }
 
@@ -95,7 +115,9 @@ function drawOverlayPass(canvas: Canvas, frame: Frame): void {
   if (overlay.hoveredNodeId !== overlay.nodeEditState?.nodeId)
     drawHoverHighlight(pass, canvas, overlay.hoveredNodeId)
   drawEnteredContainer(pass, canvas, overlay.enteredContainerId)
-  drawSelection(pass, canvas, selectedIds, overlay)
+  frame.profiler.measure('render:selection', () =>
+    drawSelection(pass, canvas, selectedIds, overlay),
+  )
   flashes.drawFlashes(pass, canvas)
   drawPageGuides(canvas, pass.graph.getNode(keys.pageId), camera, pass.paints.auxStroke)
   drawSnapGuides(pass, canvas, overlay.snapGuides)
@@ -105,5 +127,6 @@ function drawOverlayPass(canvas: Canvas, frame: Frame): void {
   drawNodeEditOverlay(pass, canvas, overlay.nodeEditState)
   drawPenOverlay(pass, canvas, overlay.penState)
   drawRemoteCursors(pass, canvas, overlay.remoteCursors)
+  frame.profiler.drawHUD(canvas, frame.showRulers)
   if (frame.showRulers) drawRulers(pass, canvas, selectedIds, frame.rulerTheme)
 }

@@ -104,7 +104,7 @@ export class CanvasSurfaceController {
       canvas.dataset.surfaceError = 'webgl'
       return
     }
-    const renderer = new CanvasRenderer(library, surface)
+    const renderer = new CanvasRenderer(library, surface, { gl: canvas.getContext('webgl2') })
     this.renderer = renderer
     // Before anything can draw or measure: this attaches the font provider at once.
     const fontsLoaded = renderer.loadFonts(() => this.markDirty())

@@ -16,6 +16,8 @@ export const componentSetBorderWidth = 1.5
 export const textSelectionColor: Readonly<Color> = { r: 0.26, g: 0.52, b: 0.96, a: 0.3 }
 export const caretColor = opaqueBlack
 
+/** In screen pixels. */
+export const rulerThickness = 20
 export const rulerBackgroundColor: Readonly<Rgb> = { r: 0.14, g: 0.14, b: 0.14 }
 export const rulerTickColor: Readonly<Rgb> = { r: 0.4, g: 0.4, b: 0.4 }
 export const rulerTextColor: Readonly<Rgb> = { r: 0.55, g: 0.55, b: 0.55 }
