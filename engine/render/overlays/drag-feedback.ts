@@ -8,6 +8,7 @@ import {
 } from '../../document/records/state/overlay-style'
 import { type OverlayPass, overlayFill, overlayStroke } from './overlay-pass'
 import { pageToScreen } from './screen-space'
+import { drawSelectionRect } from './selection-rect'
 
 const INSERT_INDICATOR_WIDTH = 2
 
@@ -25,16 +26,13 @@ export function drawSnapGuides(
 
 export function drawMarquee(pass: OverlayPass, canvas: Canvas, marquee?: BoundsRect | null): void {
   if (!marquee || marquee.width <= 0 || marquee.height <= 0) return
-  const { viewport, graphicsLibrary } = pass
+  const { viewport, selectionTheme } = pass
   const { x, y } = pageToScreen(viewport, marquee)
-  const rect = graphicsLibrary.XYWHRect(
-    x,
-    y,
-    marquee.width * viewport.zoom,
-    marquee.height * viewport.zoom,
-  )
-  canvas.drawRect(rect, overlayFill(pass, selectionColor, marqueeFillOpacity))
-  canvas.drawRect(rect, overlayStroke(pass, selectionColor))
+  const maxX = x + marquee.width * viewport.zoom
+  const maxY = y + marquee.height * viewport.zoom
+  const fill = overlayFill(pass, selectionTheme?.inner ?? selectionColor, marqueeFillOpacity)
+  canvas.drawRect4f(x, y, maxX, maxY, fill)
+  drawSelectionRect(pass, canvas, { minX: x, minY: y, maxX, maxY }, { color: selectionColor })
 }
 
 export function drawLayoutInsertIndicator(

@@ -1,5 +1,6 @@
 import type { Canvas, Paint } from 'canvaskit-wasm'
 import { absoluteTransform } from '../../document/geometry/node-transform'
+import type { Rgb } from '../../document/records/color'
 import type { NodeId } from '../../document/records/node-id'
 import type { SceneNode } from '../../document/records/scene-node'
 import {
@@ -11,6 +12,8 @@ import { strokeNodeShape } from '../paint/draw-shape'
 import { applyViewport } from '../scene/camera'
 import { chromeColorOf, type OverlayPass, overlayStroke, withDashedStroke } from './overlay-pass'
 import { withNodeAxes } from './screen-space'
+
+const HOVER_CASING_WIDTH = 2
 
 export function strokeNodeBox(
   pass: OverlayPass,
@@ -24,18 +27,16 @@ export function strokeNodeBox(
 }
 
 export function drawHoverHighlight(pass: OverlayPass, canvas: Canvas, id?: NodeId | null): void {
-  const { graph, viewport } = pass
+  const { graph, viewport, selectionTheme: theme } = pass
   const node = id && graph.getNode(id)
   if (!node) return
   withSavedCanvas(canvas, () => {
     applyViewport(canvas, viewport)
     canvas.concat(absoluteTransform(node, graph))
-    strokeNodeShape(
-      pass,
-      canvas,
-      node,
-      overlayStroke(pass, chromeColorOf(node), 1, 1 / viewport.zoom),
-    )
+    const stroke = (color: Rgb, width: number) =>
+      strokeNodeShape(pass, canvas, node, overlayStroke(pass, color, 1, width / viewport.zoom))
+    if (theme) stroke(theme.outer, HOVER_CASING_WIDTH)
+    stroke(theme?.inner ?? chromeColorOf(node), 1)
   })
 }
 
@@ -47,11 +48,12 @@ export function drawEnteredContainer(pass: OverlayPass, canvas: Canvas, id?: Nod
   )
 }
 
-/** Outlines the selected nodes' parents, except those that stand directly on a page. */
+/** Outlines the selected nodes' parents, except protected ones and those directly on a page. */
 export function drawParentFrameOutlines(
   pass: OverlayPass,
   canvas: Canvas,
   selectedIds: ReadonlySet<NodeId>,
+  protectedIds?: ReadonlySet<NodeId>,
 ): void {
   const containerOf = (node: SceneNode | undefined) => {
     const parent = node?.parentId ? pass.graph.getNode(node.parentId) : undefined
@@ -61,7 +63,7 @@ export function drawParentFrameOutlines(
   withDashedStroke(pass, parentOutlineOpacity, (paint) => {
     for (const parent of parents) {
       if (!parent || selectedIds.has(parent.id) || !containerOf(parent)) continue
-      strokeNodeBox(pass, canvas, parent, paint)
+      if (!protectedIds?.has(parent.id)) strokeNodeBox(pass, canvas, parent, paint)
     }
   })
 }

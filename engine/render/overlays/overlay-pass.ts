@@ -1,6 +1,7 @@
 import type { Font, Paint } from 'canvaskit-wasm'
 import type { Rgb } from '../../document/records/color'
 import { isComponentType, type SceneNode } from '../../document/records/scene-node'
+import type { SelectionTheme } from '../../document/records/state/overlay-hints'
 import { componentColor, selectionColor } from '../../document/records/state/overlay-style'
 import type { PaintResources } from '../paint/paint-context'
 import { setPaintColor } from '../paint/paints'
@@ -15,6 +16,7 @@ export interface OverlayPass extends ScenePass {
   /** Null until the UI font has loaded. */
   readonly labelFont: Font | null
   readonly sizeFont: Font | null
+  readonly selectionTheme?: SelectionTheme
 }
 
 export function chromeColorOf(node: SceneNode): Readonly<Rgb> {
@@ -22,14 +24,23 @@ export function chromeColorOf(node: SceneNode): Readonly<Rgb> {
 }
 
 /** The shared stroke paint, valid until the next call. */
-export function overlayStroke({ paints }: PaintResources, color: Rgb, alpha = 1, width = 1): Paint {
+export function overlayStroke(
+  { paints }: Pick<PaintResources, 'paints'>,
+  color: Rgb,
+  alpha = 1,
+  width = 1,
+): Paint {
   setPaintColor(paints.auxStroke, color, alpha)
   paints.auxStroke.setStrokeWidth(width)
   return paints.auxStroke
 }
 
 /** The shared fill paint, valid until the next call. */
-export function overlayFill({ paints }: PaintResources, color: Rgb, alpha = 1): Paint {
+export function overlayFill(
+  { paints }: Pick<PaintResources, 'paints'>,
+  color: Rgb,
+  alpha = 1,
+): Paint {
   setPaintColor(paints.auxFill, color, alpha)
   return paints.auxFill
 }
@@ -40,7 +51,7 @@ export function withDashedStroke(
   alpha: number,
   draw: (paint: Paint) => void,
 ): void {
-  const paint = overlayStroke(pass, selectionColor, alpha)
+  const paint = overlayStroke(pass, pass.selectionTheme?.outer ?? selectionColor, alpha)
   paint.setPathEffect(pass.outlineDash)
   try {
     draw(paint)

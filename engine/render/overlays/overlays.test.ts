@@ -237,3 +237,15 @@ test("a remote cursor's name leaves the label font's size alone", () => {
   ])
   expect(renderer.text.labelFont?.getSize()).toBe(11)
 })
+
+test('a selection theme keeps its two tones apart, also between pixels', () => {
+  const { draw } = overlaysOf(rect('node', 50.4, 50.4))
+  const selectionTheme = { inner: { r: 1, g: 1, b: 1 }, outer: { r: 0, g: 0, b: 0 } }
+  const { rgbaAt } = draw({ selectionTheme }, ['node'])
+  expect([48, 49, 50, 51].map((x) => rgbaAt({ x, y: 65 }))).toEqual([
+    [0, 0, 0, 0],
+    [0, 0, 0, 255],
+    [255, 255, 255, 255],
+    [0, 0, 0, 0],
+  ])
+})

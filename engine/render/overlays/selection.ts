@@ -1,6 +1,7 @@
-import type { Canvas, Paint } from 'canvaskit-wasm'
+import type { Canvas } from 'canvaskit-wasm'
 import { boundsOfPoints } from '../../document/geometry/bounds'
 import { existingNodes } from '../../document/graph/traversal'
+import type { Rgb } from '../../document/records/color'
 import type { NodeId } from '../../document/records/node-id'
 import type { Bounds } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
@@ -10,12 +11,15 @@ import {
   selectionColor,
 } from '../../document/records/state/overlay-style'
 import type { OverlayState } from '../scene/overlay-state'
-import { drawParentFrameOutlines, strokeNodeBox } from './node-outlines'
+import { drawParentFrameOutlines } from './node-outlines'
 import { chromeColorOf, type OverlayPass, overlayFill, overlayStroke, WHITE } from './overlay-pass'
 import { getRotatedCorners, withNodeAxes } from './screen-space'
 import { drawSelectionLabels } from './selection-labels'
+import { drawSelectionRect, drawTwoToneBar, snapToDevicePixels } from './selection-rect'
 
 const HANDLE_HALF_SIZE = 3
+/** Without the outline around it. */
+const THEMED_HANDLE_HALF_SIZE = 3.5
 
 export function drawSelection(
   pass: OverlayPass,
@@ -24,7 +28,7 @@ export function drawSelection(
   overlay: OverlayState,
 ): void {
   if (selectedIds.size === 0) return
-  drawParentFrameOutlines(pass, canvas, selectedIds)
+  drawParentFrameOutlines(pass, canvas, selectedIds, overlay.protectedNodeIds)
 
   const selected = existingNodes(pass.graph, selectedIds)
   const outlined = selected.filter((node) => node.id !== overlay.nodeEditState?.nodeId)
@@ -35,28 +39,29 @@ export function drawSelection(
 
   if (selectedIds.size === 1) {
     if (first.id === overlay.editingTextId) return
-    if (hasHandles) drawNodeSelection(pass, canvas, previewed(first))
-    else drawNodeOutline(pass, canvas, previewed(first))
+    drawNodeSelection(pass, canvas, previewed(first), hasHandles)
   } else {
-    for (const node of outlined) drawNodeOutline(pass, canvas, previewed(node))
+    for (const node of outlined) drawNodeSelection(pass, canvas, previewed(node), false)
     drawGroupBounds(pass, canvas, outlined, hasHandles)
   }
-  drawSelectionLabels(pass, canvas, selected.map(previewed))
+  if (!pass.selectionTheme) drawSelectionLabels(pass, canvas, selected.map(previewed))
 }
 
 function withRotationPreview(node: SceneNode, { rotationPreview }: OverlayState): SceneNode {
   return rotationPreview?.nodeId === node.id ? { ...node, rotation: rotationPreview.angle } : node
 }
 
-function drawNodeOutline(pass: OverlayPass, canvas: Canvas, node: SceneNode): void {
-  strokeNodeBox(pass, canvas, node, overlayStroke(pass, chromeColorOf(node)))
-}
-
-function drawNodeSelection(pass: OverlayPass, canvas: Canvas, node: SceneNode): void {
-  const stroke = overlayStroke(pass, chromeColorOf(node))
+function drawNodeSelection(
+  pass: OverlayPass,
+  canvas: Canvas,
+  node: SceneNode,
+  hasHandles: boolean,
+): void {
+  const color = chromeColorOf(node)
   withNodeAxes(pass, canvas, node, ({ width, height }) => {
-    canvas.drawRect4f(0, 0, width, height, stroke)
-    drawHandles(pass, canvas, { minX: 0, minY: 0, maxX: width, maxY: height }, stroke)
+    const box = { minX: 0, minY: 0, maxX: width, maxY: height }
+    drawSelectionRect(pass, canvas, box, { color })
+    if (hasHandles) drawHandles(pass, canvas, box, color)
   })
 }
 
@@ -67,33 +72,41 @@ function drawGroupBounds(
   hasHandles: boolean,
 ): void {
   const box = boundsOfPoints(nodes.flatMap((node) => getRotatedCorners(pass, node)))
-  const stroke = overlayStroke(pass, selectionColor, containerOutlineOpacity)
-  canvas.drawRect4f(box.minX, box.minY, box.maxX, box.maxY, stroke)
-  if (hasHandles) drawHandles(pass, canvas, box, overlayStroke(pass, selectionColor))
+  drawSelectionRect(pass, canvas, box, { color: selectionColor, opacity: containerOutlineOpacity })
+  if (hasHandles) drawHandles(pass, canvas, box, selectionColor)
 }
 
 /** The four corners, the rotation knob on its stem, and the four edges. */
-function drawHandles(pass: OverlayPass, canvas: Canvas, box: Bounds, stroke: Paint): void {
+function drawHandles(pass: OverlayPass, canvas: Canvas, box: Bounds, color: Rgb): void {
   const { minX, minY, maxX, maxY } = box
   const centerX = (minX + maxX) / 2
   const centerY = (minY + maxY) / 2
   const knobY = minY - rotationKnobDistance
-  const fill = overlayFill(pass, WHITE)
-
-  function drawHandle(x: number, y: number): void {
-    const half = HANDLE_HALF_SIZE
-    canvas.drawRect4f(x - half, y - half, x + half, y + half, fill)
-    canvas.drawRect4f(x - half, y - half, x + half, y + half, stroke)
-  }
+  const drawHandle = (x: number, y: number) => drawHandleAt(pass, canvas, x, y, color)
 
   drawHandle(minX, minY)
   drawHandle(maxX, minY)
   drawHandle(minX, maxY)
   drawHandle(maxX, maxY)
-  canvas.drawLine(centerX, minY, centerX, knobY, stroke)
+  drawKnobStem(pass, canvas, { minX: centerX, minY: knobY, maxX: centerX, maxY: minY }, color)
   drawHandle(centerX, knobY)
   drawHandle(centerX, minY)
   drawHandle(centerX, maxY)
   drawHandle(minX, centerY)
   drawHandle(maxX, centerY)
+}
+
+function drawHandleAt(pass: OverlayPass, canvas: Canvas, x: number, y: number, color: Rgb): void {
+  const theme = pass.selectionTheme
+  const half = theme ? THEMED_HANDLE_HALF_SIZE : HANDLE_HALF_SIZE
+  const square = { minX: x - half, minY: y - half, maxX: x + half, maxY: y + half }
+  const { minX, minY, maxX, maxY } = theme ? snapToDevicePixels(canvas, square) : square
+  canvas.drawRect4f(minX, minY, maxX, maxY, overlayFill(pass, theme?.inner ?? WHITE))
+  drawSelectionRect(pass, canvas, square, { color })
+}
+
+function drawKnobStem(pass: OverlayPass, canvas: Canvas, line: Bounds, color: Rgb): void {
+  const { minX, minY, maxX, maxY } = line
+  if (pass.selectionTheme) drawTwoToneBar(pass, canvas, line, pass.selectionTheme, 1)
+  else canvas.drawLine(minX, minY, maxX, maxY, overlayStroke(pass, color))
 }

@@ -6,20 +6,19 @@ import {
   textSelectionColor,
 } from '../../document/records/state/overlay-style'
 import type { ScenePass } from '../scene/scene-pass'
-import { overlayFill, overlayStroke } from './overlay-pass'
+import { overlayFill } from './overlay-pass'
+import { drawSelectionRect, drawTwoToneBar } from './selection-rect'
 
 /** Part of the scene walk, so the canvas is in the node's local coordinates. */
 export function drawTextEditOverlay(pass: ScenePass, canvas: Canvas, node: SceneNode): void {
-  const { textEditor } = pass.overlay
+  const { textEditor, selectionTheme } = pass.overlay
   if (!textEditor?.state?.paragraph) return
   const screenPixel = 1 / pass.zoom
-  canvas.drawRect4f(
-    0,
-    0,
-    node.width,
-    node.height,
-    overlayStroke(pass, selectionColor, 1, screenPixel),
-  )
+  const box = { minX: 0, minY: 0, maxX: node.width, maxY: node.height }
+  drawSelectionRect({ paints: pass.paints, selectionTheme }, canvas, box, {
+    color: selectionColor,
+    pixel: screenPixel,
+  })
 
   const highlight = overlayFill(pass, textSelectionColor, textSelectionColor.a)
   for (const { x, y, width, height } of textEditor.getSelectionRects()) {
@@ -28,6 +27,11 @@ export function drawTextEditOverlay(pass: ScenePass, canvas: Canvas, node: Scene
 
   const caret = textEditor.caretVisible && !textEditor.hasSelection() && textEditor.getCaretRect()
   if (!caret) return
+  if (selectionTheme) {
+    const line = { minX: caret.x, minY: caret.y0, maxX: caret.x, maxY: caret.y1 }
+    drawTwoToneBar(pass, canvas, line, selectionTheme, screenPixel)
+    return
+  }
   const halfWidth = screenPixel / 2
   canvas.drawRect4f(
     caret.x - halfWidth,

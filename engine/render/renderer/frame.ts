@@ -108,6 +108,7 @@ function drawOverlayPass(canvas: Canvas, frame: Frame): void {
     viewport: camera,
     labelFont: text.labelFont,
     sizeFont: text.sizeFont,
+    selectionTheme: overlay.selectionTheme,
   }
   labelCache.update(pass.graph, keys.pageId, keys.sceneVersion)
   drawSectionTitles(pass, canvas, labelCache)

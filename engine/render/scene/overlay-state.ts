@@ -15,6 +15,7 @@ type OverlayField =
   | 'nodeEditState'
   | 'remoteCursors'
   | 'autoLayoutHover'
+  | 'selectionTheme'
 
 export interface PenOverlayState extends PenState {
   /** The pointer on the page, where it is known. */

@@ -7,6 +7,7 @@ import type {
   RemoteCursor,
   RotationPreview,
   RulerTheme,
+  SelectionTheme,
   SnapGuide,
 } from './overlay-hints'
 import type { NodeEditState, PenState } from './vector-editing'
@@ -64,6 +65,7 @@ export interface EditorState extends Viewport {
   protectedNodeIds: ReadonlySet<NodeId>
   nodeEditState?: NodeEditState | null
   rulerTheme?: RulerTheme
+  selectionTheme?: SelectionTheme
 }
 
 export function createEditorState(pageId: NodeId): EditorState {

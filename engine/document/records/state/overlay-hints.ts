@@ -47,6 +47,12 @@ export interface RemoteCursor {
   selection?: NodeId[]
 }
 
+/** Selection marks for work on artwork: two tones, which read on any image, and no labels. */
+export interface SelectionTheme {
+  inner: Rgb
+  outer: Rgb
+}
+
 export interface RulerTheme {
   background: Color
   tick: Color
