@@ -19,6 +19,14 @@ export async function openEditor(
   return editor
 }
 
+/** Presses the save button until everything is saved; the autosave may get there first. */
+export async function saveDocument(page: Page): Promise<void> {
+  await page.waitForFunction(() => {
+    document.querySelector<HTMLElement>('[data-save-state="dirty"] > button')?.click()
+    return document.querySelector('[data-save-state="saved"]')
+  })
+}
+
 /** Uses the editor's screen as a user does. */
 export class EditorDriver {
   readonly page: Page
@@ -155,10 +163,9 @@ export class EditorDriver {
     return `#${data.subarray(0, 3).toString('hex').toUpperCase()}`
   }
 
-  /** Presses the save button and returns the layers that the service received. */
+  /** Saves and returns the layers that the service received. */
   async save(): Promise<LayerNode[]> {
-    await this.button('保存').click()
-    await this.page.getByText('已保存到云端').waitFor()
+    await saveDocument(this.page)
     return this.lastSavedNodes()
   }
 

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { FontManifest, LayerFont } from '../../contract/font-manifest'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
+import { saveDocument } from './editor-driver'
 
 const DOCUMENTS = '/api/v2/layer-documents'
 const DOCUMENT = '/api/v2/layer-documents/:id'
@@ -46,11 +47,6 @@ async function openEditor(): Promise<void> {
 async function hideLayer(name = '文字图层'): Promise<void> {
   await page.getByRole('list', { name: '图层树' }).getByText(name, { exact: true }).hover()
   await eye('隐藏', name).click()
-}
-
-async function save(): Promise<void> {
-  await saveButton().click()
-  await page.getByText('已保存到云端').waitFor()
 }
 
 /** Leaves one edit in a running save and another one unsaved. */
@@ -125,7 +121,7 @@ test('a narrow window shows the document, and a wide one the editor with all edi
   await resize(1440)
   await eye('显示', '原图用户图层').waitFor()
   await eye('显示').click()
-  await save()
+  await saveDocument(page)
   expect(received('PATCH', DOCUMENT)).toHaveLength(3)
   expect(await page.getByRole('alert').count()).toBe(0)
 })
@@ -151,12 +147,12 @@ test('a page that the browser brings back or does not let go runs an editor agai
   await page.goto(new URL('/models', page.url()).href)
   await page.evaluate(() => void setTimeout(() => history.back()))
   await hideLayer()
-  await save()
+  await saveDocument(page)
 
   await page.evaluate(() => void setTimeout(() => location.assign('https://elsewhere.example/')))
   await eye('显示').waitFor({ state: 'detached' })
   await eye('显示').click()
-  await save()
+  await saveDocument(page)
 })
 
 test('a network that goes and comes leaves the editor as it is', async () => {
@@ -166,7 +162,7 @@ test('a network that goes and comes leaves the editor as it is', async () => {
   await page.context().setOffline(true)
   await page.context().setOffline(false)
   await hideLayer()
-  await save()
+  await saveDocument(page)
   expect(await editor?.evaluate((element) => element.isConnected)).toBe(true)
   expect(received('GET', DOCUMENT)).toHaveLength(0)
 })

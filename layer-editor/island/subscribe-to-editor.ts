@@ -29,10 +29,7 @@ export function subscribeToEditor(island: Island): (() => void)[] {
     // Every node event is followed by this one.
     editor.onEditorEvent('render:requested', () => bumpViewTick(island)),
     editor.onEditorEvent('viewport:changed', () => bumpViewTick(island)),
-    // Selecting characters only repaints, but the style controls show that range.
-    editor.onEditorEvent('repaint:requested', () => {
-      if (editor.state.editingTextId) bumpViewTick(island)
-    }),
+    trackRepaints(island),
     editor.onEditorEvent('tool:changed', (activeTool) => store.setState({ activeTool })),
     finishTextEditOnLock(island),
     store.subscribe(({ reviewOnly }) => {
@@ -70,6 +67,17 @@ function onNodeReparented(island: Island, id: NodeId): void {
 function onTreeChanged(island: Island, id: NodeId, changedNodeId: NodeId | undefined): void {
   if (isProtected(island, id)) void restoreStructure(island)
   else markDocumentDirty(island, changedNodeId)
+}
+
+/** Selecting characters and dragging only repaint, but fields and review boxes show both. */
+function trackRepaints(island: Island): () => void {
+  const { editor } = island
+  let previewVersion = editor.graph.positionPreviewVersion
+  return editor.onEditorEvent('repaint:requested', () => {
+    const hasMoved = editor.graph.positionPreviewVersion !== previewVersion
+    previewVersion = editor.graph.positionPreviewVersion
+    if (hasMoved || editor.state.editingTextId) bumpViewTick(island)
+  })
 }
 
 /** The hidden text area would go on taking keys while the canvas is disabled. */

@@ -37,12 +37,14 @@ export function onStageResized(island: Island): void {
 
 function cropFor(image: Size, layout: StageLayout | null | undefined): ViewportCrop {
   if (
-    !layout?.canvasHost ||
+    !layout ||
     image.width * image.height * layout.pixelRatio ** 2 <= MAX_UNCROPPED_DEVICE_PIXELS
   ) {
     return { x: 0, y: 0, ...image, cropped: false }
   }
-  const { stage, canvasHost } = layout
+  const { stage } = layout
+  // With its panel hidden the canvas still exists, and must not grow to the whole image.
+  const canvasHost = layout.canvasHost ?? stage
   const x = clamp(stage.x - canvasHost.x - CROP_MARGIN, 0, image.width - 1)
   const y = clamp(stage.y - canvasHost.y - CROP_MARGIN, 0, image.height - 1)
   return {

@@ -7,7 +7,7 @@ import { deleteSelection } from '../../island/tools/delete-selection'
 import { redoInIsland, undoInIsland } from '../../island/tools/undo-redo'
 import { startSpaceHand } from '../../island/workspace/pan-workspace'
 import { commitZoomPreview } from '../../island/workspace/zoom-preview'
-import { forwardKeyToCanvasText } from '../canvas/canvas-text-focus'
+import { findHiddenTextArea, forwardKeyToCanvasText } from '../canvas/canvas-text-focus'
 import { TOOLS } from '../toolbar/tools'
 
 /** Space pans, and Control repeats while it is held for zooming with the wheel. */
@@ -22,6 +22,11 @@ export function handleEditorKeydown(
   if (!KEYS_THAT_KEEP_ZOOM_PREVIEW.includes(event.key)) commitZoomPreview(island)
   if (island.store.getState().revealPhase !== 'idle' || event.isComposing) return
   if (event.key === 'Escape' && dismiss(island)) return
+  if (event.target === findHiddenTextArea()) {
+    // The engine takes the other keys of a text edit.
+    if (runHistoryShortcut(island, event)) event.preventDefault()
+    return
+  }
   if (isInside(event, `${TEXT_ENTRY}, dialog`)) return
 
   if (runHistoryShortcut(island, event)) {

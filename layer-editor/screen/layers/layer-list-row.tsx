@@ -65,7 +65,7 @@ export const LayerListRow = memo(function LayerListRow({ row, select }: LayerLis
       {row.kind !== 'source_group' && (
         <IconButton
           size="small"
-          iconSize="chevron"
+          iconSize="small"
           icon={visible ? Eye : EyeOff}
           label={`${eyeAction}${row.name}`}
           tooltip={eyeAction}
@@ -77,7 +77,7 @@ export const LayerListRow = memo(function LayerListRow({ row, select }: LayerLis
       {layer && (
         <IconButton
           size="small"
-          iconSize="chevron"
+          iconSize="small"
           icon={layer.locked ? Lock : LockOpen}
           label={`${lockAction}${layer.name}`}
           tooltip={lockAction}
