@@ -155,8 +155,11 @@ export class EditorDriver {
 
   /** The color on screen, as "#RRGGBB". */
   async colorAt(position: Position): Promise<string> {
+    return this.colorAtClient(await this.toClient(position))
+  }
+
+  async colorAtClient([x, y]: Position): Promise<string> {
     await this.nextFrames()
-    const [x, y] = await this.toClient(position)
     const { data } = PNG.sync.read(
       await this.page.screenshot({ clip: { x, y, width: 1, height: 1 } }),
     )

@@ -6,6 +6,7 @@ import {
   textSelectionColor,
 } from '../../document/records/state/overlay-style'
 import type { ScenePass } from '../scene/scene-pass'
+import { fittedSize } from '../text/measure-text'
 import { overlayFill } from './overlay-pass'
 import { drawSelectionRect, drawTwoToneBar } from './selection-rect'
 
@@ -14,7 +15,14 @@ export function drawTextEditOverlay(pass: ScenePass, canvas: Canvas, node: Scene
   const { textEditor, selectionTheme } = pass.overlay
   if (!textEditor?.state?.paragraph) return
   const screenPixel = 1 / pass.zoom
-  const box = { minX: 0, minY: 0, maxX: node.width, maxY: node.height }
+  // The node takes this size only when the edit is committed; until then its box may cut the text.
+  const fitted = fittedSize(node, textEditor.state.paragraph)
+  const box = {
+    minX: 0,
+    minY: 0,
+    maxX: Math.max(node.width, fitted.width),
+    maxY: Math.max(node.height, fitted.height),
+  }
   drawSelectionRect({ paints: pass.paints, selectionTheme }, canvas, box, {
     color: selectionColor,
     pixel: screenPixel,

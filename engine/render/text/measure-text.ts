@@ -55,3 +55,17 @@ function canShape(resources: TextResources, node: SceneNode): boolean {
     nodeFontReadiness(resources, node) !== 'pending'
   )
 }
+
+/** The node's size with its auto-sized sides taken from the paragraph. */
+export function fittedSize(
+  { width, height, textAutoResize }: SceneNode,
+  paragraph: Paragraph,
+): Size {
+  const measured = paragraphSize(paragraph)
+  const fitsWidth = textAutoResize === 'WIDTH_AND_HEIGHT'
+  const fitsHeight = fitsWidth || textAutoResize === 'HEIGHT'
+  return {
+    width: (fitsWidth && measured.width) || width,
+    height: (fitsHeight && measured.height) || height,
+  }
+}

@@ -8,6 +8,13 @@ import { withoutTracking } from '../tracking'
 import { newLayerParentId } from './source-edit-group'
 import { rememberVisibility } from './visibility'
 
+/** The engine names drawn layers in English. */
+const DRAWN_LAYER_NAMES = new Map([
+  ['Rectangle', '矩形'],
+  ['Ellipse', '圆形'],
+  ['Text', '文字'],
+])
+
 export function defaultTextSize(island: Island): number {
   const { width, height } = island.store.getState().currentDocument.canvas
   return clamp(Math.round(Math.min(width / 32, height / 8)), 18, 512)
@@ -35,6 +42,8 @@ export function prepareNewNode(island: Island, node: SceneNode): void {
     } else if (node.type === 'TEXT' && node.text === '' && state.activeTool === 'TEXT') {
       graph.updateNode(node.id, newTextFont(island))
     }
+    const name = isStray && DRAWN_LAYER_NAMES.get(node.name)
+    if (name) graph.updateNode(node.id, { name })
     // A duplicate of recognized text has no recognition. Text being drawn is still empty.
     if (node.text) keepTextSaveable(island, node.id, node)
     if (isStray) graph.reparentNode(node.id, newLayerParentId(island))

@@ -2,11 +2,10 @@ import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { overrideKeyOf } from '../../../document/records/component-fields'
 import type { NodeId } from '../../../document/records/node-id'
 import { pickKeys, valuesEqual } from '../../../document/records/plain-data'
-import type { Size } from '../../../document/records/point'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import { copyStyleRuns } from '../../../document/records/text-style'
 import type { TextEditState } from '../../../render/text/editing/text-editor'
-import { paragraphSize } from '../../../render/text/measure-text'
+import { fittedSize } from '../../../render/text/measure-text'
 import type { EditorCommandContext, TextEditSnapshot } from '../../command-context'
 import { applyChanges, changesEntry } from '../history/changes-entry'
 
@@ -52,19 +51,10 @@ function editedFields(
   edit: TextEditState,
   before: TextEditSnapshot,
 ): TextEditSnapshot | null {
-  const size = edit.text === before.text ? {} : fittedSize(node, edit)
+  const size = edit.paragraph && edit.text !== before.text ? fittedSize(node, edit.paragraph) : {}
   // Imported glyphs show the old text. They are dropped, and only undo brings them back.
   const after = { ...takeSnapshot(node), text: edit.text, ...size, figmaDerivedTextGlyphs: null }
   return valuesEqual(after, { ...before, figmaDerivedTextGlyphs: null }) ? null : after
-}
-
-function fittedSize(node: SceneNode, { paragraph }: TextEditState): Partial<Size> {
-  if (!paragraph) return {}
-  const measured = paragraphSize(paragraph)
-  const height = measured.height || node.height
-  if (node.textAutoResize === 'WIDTH_AND_HEIGHT')
-    return { width: measured.width || node.width, height }
-  return node.textAutoResize === 'HEIGHT' ? { height } : {}
 }
 
 function recordEdit(
