@@ -27,6 +27,7 @@ export class CanvasSurfaceController {
   private renderer: CanvasRenderer | null = null
   private readonly scheduler: RenderScheduler
   private readonly resizeObserver = new ResizeObserver(() => this.scheduleResize())
+  private readonly listeners = new AbortController()
   private resizeFrame: number | null = null
   private crispTimer: ReturnType<typeof setTimeout> | undefined
   /** The pixel ratio that the canvas was last sized for. */
@@ -47,6 +48,7 @@ export class CanvasSurfaceController {
     if (this.destroyed) return
     this.library = library
     this.resizeObserver.observe(this.canvas)
+    this.recoverFromContextLoss()
     await this.createSurface()
   }
 
@@ -86,6 +88,7 @@ export class CanvasSurfaceController {
   destroy(): void {
     this.destroyed = true
     this.resizeObserver.disconnect()
+    this.listeners.abort()
     if (this.resizeFrame !== null) cancelAnimationFrame(this.resizeFrame)
     clearTimeout(this.crispTimer)
     this.scheduler.pause()
@@ -118,6 +121,18 @@ export class CanvasSurfaceController {
     if (this.isReady) return
     this.isReady = true
     this.options.onReady()
+  }
+
+  /** The browser takes the context away when the GPU is reset, as on waking from sleep. */
+  private recoverFromContextLoss(): void {
+    const { signal } = this.listeners
+    // Without `preventDefault` the context is never restored.
+    this.canvas.addEventListener('webglcontextlost', (event) => event.preventDefault(), { signal })
+    this.canvas.addEventListener(
+      'webglcontextrestored',
+      () => void this.createSurface().catch(reportError),
+      { signal },
+    )
   }
 
   private scheduleResize(): void {
