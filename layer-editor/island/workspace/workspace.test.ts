@@ -4,7 +4,8 @@ import { fakeScreen, openIsland } from '../../testing/open-island'
 import { previewScaleFor, previewTileFor, tileCovers } from '../preview/preview-tile'
 import { beginWorkspacePan, endSpaceHand, moveWorkspacePan, startSpaceHand } from './pan-workspace'
 import { workspaceSize } from './workspace-layout'
-import { displayedZoom, setWorkspaceZoom, stepZoom, wheelZoom } from './zoom'
+import { displayedZoom, setWorkspaceZoom, stepZoom, wheelZoom, zoomWorkspaceTo } from './zoom'
+import { commitZoomPreview } from './zoom-preview'
 
 const stage = { x: 200, y: 50, width: 900, height: 800 }
 /** The toolbar takes 48 pixels more than the workspace's margin. */
@@ -50,6 +51,15 @@ test('the live canvas of a large image covers only the stage and a margin', asyn
   await setWorkspaceZoom(island, 1)
   expect(state().viewportCrop).toEqual({ x: 1136, y: 486, width: 1028, height: 928, cropped: true })
   expect(editor.state).toMatchObject({ panX: -1136, panY: -486 })
+})
+
+test('zooming keeps the panned-to place at the center', async () => {
+  const { island, state } = await open()
+  await setWorkspaceZoom(island, 1)
+  island.store.setState({ workspaceOffset: { x: -2000, y: 400 } })
+  zoomWorkspaceTo(island, 0.25)
+  commitZoomPreview(island)
+  expect(state().workspaceOffset).toEqual({ x: -500, y: 100 })
 })
 
 test.each([true, false])('Space pans until it is released, separated: %s', async (separated) => {

@@ -32,7 +32,15 @@ async function showPendingZoomNextFrame(island: Island): Promise<void> {
 function showPendingZoom(island: Island): void {
   const workspaceZoom = island.pendingZoom
   island.pendingZoom = null
-  if (workspaceZoom !== null) island.store.setState({ workspaceZoom })
+  if (workspaceZoom === null) return
+  const { workspaceOffset, workspaceZoom: previousZoom } = island.store.getState()
+  // Keeps what is at the stage's center. With a fixed offset, zooming out after a pan would leave
+  // the whole workspace off screen.
+  const factor = workspaceZoom / previousZoom
+  island.store.setState({
+    workspaceZoom,
+    workspaceOffset: { x: workspaceOffset.x * factor, y: workspaceOffset.y * factor },
+  })
 }
 
 async function cropAfterUpdate(island: Island): Promise<void> {
