@@ -4,6 +4,7 @@ import { type IslandState, type Surface, surfaceOf } from '../../island/state'
 import { useIsland, useIslandState, useIslandValue } from '../island-context'
 import { useScreenElements } from '../screen-elements'
 import './layer-preview-canvas.css'
+import { PreviewBackground } from './preview-background'
 import { PreviewTiles } from './preview-tiles'
 
 const RENDERER_RETRY_MS = 100
@@ -46,7 +47,11 @@ export function LayerPreviewCanvas({ surface }: { surface: Surface }) {
     }
   }, [island, stage, tiles, mode, paused, version])
 
-  return <div ref={element} className="layer-preview" data-surface={surface} data-mode={mode} />
+  return (
+    <div ref={element} className="layer-preview" data-surface={surface} data-mode={mode}>
+      <PreviewBackground surface={surface} />
+    </div>
+  )
 }
 
 function previewMode({ viewMode, viewportCrop }: IslandState, surface: Surface): PreviewMode {

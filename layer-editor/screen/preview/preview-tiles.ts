@@ -12,14 +12,18 @@ import type { Surface } from '../../island/state'
 import { discardCanvas } from './discard-canvas'
 import { createTileCanvas, renderPreviewRegion } from './render-preview-region'
 
+/** The browser shrinks a canvas without mipmaps, so text from a finer tile would look ragged. */
+const MAX_OVERSAMPLING = 2
+
 /** What the tiles on display were drawn from. */
 interface Drawn {
   tile: PreviewTile
+  baseScale: number
   revision: number
   fontGeneration: number
 }
 
-/** The two canvases of a preview: a coarse base tile of the whole image, and a detail tile. */
+/** A preview's layers on a transparent ground: a detail tile, and a coarse base tile around it. */
 export class PreviewTiles {
   private base: HTMLCanvasElement | null = null
   private detail: HTMLCanvasElement | null = null
@@ -35,7 +39,7 @@ export class PreviewTiles {
   /** Redraws only if the view has changed or the tiles don't cover the part inside `viewport`. */
   update(viewport: DOMRect, { coarse }: { coarse: boolean }): void {
     const { editor, store } = this.island
-    const { currentDocument, workspaceZoom, previewRevisions } = store.getState()
+    const { adapter, currentDocument, workspaceZoom, previewRevisions } = store.getState()
     const size = currentDocument.canvas
     const visible = visiblePart(this.element.getBoundingClientRect(), viewport, workspaceZoom)
     if (!editor.renderer || !visible) return
@@ -46,14 +50,16 @@ export class PreviewTiles {
     const tile = coarse ? baseTile : detailTile
     const revision = previewRevisions[this.surface]
     const { fontGeneration } = editor.renderer
-    const isCurrent =
-      this.drawn?.revision === revision && this.drawn.fontGeneration === fontGeneration
-    if (isCurrent && this.drawn && (coarse || tileCovers(this.drawn.tile, tile))) return
+    const { drawn } = this
+    const isCurrent = drawn?.revision === revision && drawn.fontGeneration === fontGeneration
+    if (isCurrent && canStandIn(drawn.tile, tile)) return
 
     const { graph, pageId } = buildViewGraph(this.island, this.surface)
+    // `PreviewBackground` shows it.
+    graph.updateNode(adapter.protectedNodeId, { visible: false })
     const detail = renderPreviewRegion(editor, graph, pageId, tile)
     if (!detail) return
-    if (!isCurrent || !this.base) {
+    if (!isCurrent || !this.base || drawn.baseScale !== baseTile.scale) {
       const isWhole = tile.width === size.width && tile.height === size.height
       const base = isWhole
         ? scaleDown(detail, baseTile)
@@ -61,7 +67,8 @@ export class PreviewTiles {
       this.base = this.replace(this.base, base, baseTile, size)
     }
     this.detail = this.replace(this.detail, detail, tile, size)
-    this.drawn = { tile, revision, fontGeneration }
+    if (this.base) this.base.style.clipPath = clipAround(tile, size)
+    this.drawn = { tile, baseScale: baseTile.scale, revision, fontGeneration }
     Object.assign(this.element.dataset, {
       previewScale: tile.scale,
       previewPixels: detail.width * detail.height,
@@ -92,6 +99,10 @@ export class PreviewTiles {
   }
 }
 
+function canStandIn(tile: PreviewTile, wanted: PreviewTile): boolean {
+  return tileCovers(tile, wanted) && tile.scale <= wanted.scale * MAX_OVERSAMPLING
+}
+
 /** The part of the image inside the viewport, in canvas units; null when there is none. */
 function visiblePart(image: DOMRect, viewport: DOMRect, zoom: number): BoundsRect | null {
   const left = Math.max(image.left, viewport.left)
@@ -105,6 +116,21 @@ function visiblePart(image: DOMRect, viewport: DOMRect, zoom: number): BoundsRec
     width: width / zoom,
     height: height / zoom,
   }
+}
+
+/** The base tile must not show through the detail tile, where it would blur every edge. */
+function clipAround({ x, y, width, height }: PreviewTile, size: Size): string {
+  const point = (px: number, py: number) =>
+    `${(100 * px) / size.width}% ${(100 * py) / size.height}%`
+  const ring = (left: number, top: number, right: number, bottom: number) =>
+    [
+      point(left, top),
+      point(right, top),
+      point(right, bottom),
+      point(left, bottom),
+      point(left, top),
+    ].join()
+  return `polygon(evenodd, ${ring(0, 0, size.width, size.height)}, ${ring(x, y, x + width, y + height)})`
 }
 
 function scaleDown(source: HTMLCanvasElement, tile: PreviewTile): HTMLCanvasElement {

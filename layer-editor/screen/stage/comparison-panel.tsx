@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-import { resolveLayerAssetUrl } from '../../../renderer/layer-host/layer-assets'
 import { selectedImageSurface } from '../../island/gates'
 import { type Surface, surfaceOf } from '../../island/state'
 import { switchView } from '../../island/workspace/switch-view'
@@ -8,8 +7,8 @@ import { useIsland, useIslandState, useIslandValue } from '../island-context'
 import { LayerPreviewCanvas } from '../preview/layer-preview-canvas'
 
 const TEXTS = {
-  source: { area: '原图画布', button: '选择原图', alt: '原图' },
-  reconstructed: { area: '结果图画布', button: '选择重建图', alt: '重建图预览' },
+  source: { area: '原图画布', button: '选择原图' },
+  reconstructed: { area: '结果图画布', button: '选择重建图' },
 }
 
 interface ComparisonPanelProps {
@@ -37,19 +36,12 @@ export function ComparisonPanel({ surface, caption, children }: ComparisonPanelP
 
 function ImageButton({ surface }: { surface: Surface }) {
   const island = useIsland()
-  const url = useIslandState(
-    ({ currentDocument: { source_url, clean_background_url } }) =>
-      (surface === 'reconstructed' && clean_background_url) || source_url,
-  )
-  const { button, alt } = TEXTS[surface]
   return (
     <button
       type="button"
       className="panel-image-button"
-      aria-label={button}
+      aria-label={TEXTS[surface].button}
       onClick={() => switchView(island, surface)}
-    >
-      <img src={resolveLayerAssetUrl(url)} alt={alt} draggable={false} decoding="async" />
-    </button>
+    />
   )
 }
