@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { type MouseEvent, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { provideEditor } from '../../engine/view/editor-context'
 import type { Island } from '../island/island'
@@ -15,6 +15,9 @@ import { Stage } from './stage/stage'
 import { TopBar } from './top-bar/top-bar'
 import { useConfirmation } from './use-confirmation'
 
+const FOCUSED_TOOL_BUTTON =
+  '.layer-editor :is(.ov-icon-button, .zoom-controls button, [role="radio"]):focus'
+
 /** The editor's screen. It starts the island; the mount's disposer ends it. */
 export function LayerEditorIsland({ island }: { island: Island }) {
   const [elements] = useState(createScreenElements)
@@ -30,7 +33,11 @@ export function LayerEditorIsland({ island }: { island: Island }) {
     island.editor,
     <IslandContext value={island}>
       <ScreenElementsContext value={elements}>
-        <div className="layer-editor" data-color-checking={colorChecking}>
+        <div
+          className="layer-editor"
+          onClickCapture={blurClickedToolButton}
+          data-color-checking={colorChecking}
+        >
           <TopBar />
           <AlertBar />
           <div className="layer-editor-main">
@@ -47,4 +54,10 @@ export function LayerEditorIsland({ island }: { island: Island }) {
 
 function commitFocusedField(): void {
   if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
+}
+
+/** The next shortcut key would give it a focus ring, which looks like a second active tool. */
+function blurClickedToolButton({ detail }: MouseEvent): void {
+  const isMouseClick = detail > 0
+  if (isMouseClick) document.querySelector<HTMLElement>(FOCUSED_TOOL_BUTTON)?.blur()
 }
