@@ -13,6 +13,7 @@ import { PropertiesPanel } from './properties/properties-panel'
 import { createScreenElements, ScreenElementsContext } from './screen-elements'
 import { Stage } from './stage/stage'
 import { TopBar } from './top-bar/top-bar'
+import { useCommitFieldOnDispose } from './use-commit-field-on-dispose'
 import { useConfirmation } from './use-confirmation'
 
 const FOCUSED_TOOL_BUTTON =
@@ -24,8 +25,8 @@ export function LayerEditorIsland({ island }: { island: Island }) {
   const { confirm, dialog } = useConfirmation()
   const colorChecking = useStore(island.store, (state) => state.colorChecking)
   useEditorKeys(island, elements)
+  useCommitFieldOnDispose(island)
   useEffect(() => {
-    island.features.push({ beforeDispose: commitFocusedField })
     void startIsland(island, createIslandScreen(island, elements, confirm))
   }, [island, elements, confirm])
 
@@ -50,10 +51,6 @@ export function LayerEditorIsland({ island }: { island: Island }) {
       </ScreenElementsContext>
     </IslandContext>,
   )
-}
-
-function commitFocusedField(): void {
-  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
 }
 
 /** The next shortcut key would give it a focus ring, which looks like a second active tool. */

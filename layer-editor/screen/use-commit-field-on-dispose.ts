@@ -1,0 +1,18 @@
+import { useEffect } from 'react'
+import type { Island } from '../island/island'
+
+/** Gets a half-typed value into the last save. */
+export function useCommitFieldOnDispose(island: Island): void {
+  useEffect(() => {
+    let field: HTMLInputElement | null = null
+    const onInput = ({ target }: Event) => {
+      if (target instanceof HTMLInputElement) field = target
+    }
+    island.features.push({
+      // Not `blur()`: the route has already removed the screen from the page, and so the focus.
+      beforeDispose: () => field?.dispatchEvent(new FocusEvent('focusout', { bubbles: true })),
+    })
+    document.addEventListener('input', onInput)
+    return () => document.removeEventListener('input', onInput)
+  }, [island])
+}
