@@ -1,5 +1,5 @@
 import { type ChildSlot, childSlotOf, moveToSlots } from '../../../document/graph/child-slots'
-import { descendantsOf, existingNodes } from '../../../document/graph/traversal'
+import { existingNodes } from '../../../document/graph/traversal'
 import { copyNode } from '../../../document/records/copy-node'
 import type { NodeId } from '../../../document/records/node-id'
 import { keysOf, pickKeys } from '../../../document/records/plain-data'
@@ -13,10 +13,9 @@ import { validateEnteredContainer } from '../navigation/entered-container'
 
 const PLACEMENT_FIELDS = ['x', 'y', 'width', 'height', 'rotation', 'flipX', 'flipY'] as const
 
-/** Where some nodes are in the tree, with their boxes and those of their descendants. */
+/** Where some nodes are in the tree and in their parent. */
 export interface Arrangement {
   slots: ReadonlyMap<NodeId, ChildSlot>
-  /** Includes descendants, since auto layout resizes whole subtrees. */
   boxes: ReadonlyMap<NodeId, NodePlacement>
 }
 
@@ -26,10 +25,9 @@ export interface RemovedContainer extends ChildSlot {
 }
 
 export function captureArrangement(graph: NodeLookup, ids: readonly NodeId[]): Arrangement {
-  const descendantIds = ids.flatMap((id) => descendantsOf(graph, id).map((node) => node.id))
   return {
     slots: capturePlacements(graph, ids),
-    boxes: captureFields(graph, [...ids, ...descendantIds], PLACEMENT_FIELDS),
+    boxes: captureFields(graph, ids, PLACEMENT_FIELDS),
   }
 }
 

@@ -5,6 +5,8 @@ import type { NodeId } from '../../../document/records/node-id'
 import { solidFill } from '../../../document/records/paint'
 import type { NodeChanges, SceneNode, SceneNodeType } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
+import { applyChanges } from '../history/changes-entry'
+import { captureLayoutBoxes, overwrittenBoxes } from '../history/layout-boxes'
 import { select } from '../navigation/selection'
 import {
   captureArrangement,
@@ -45,6 +47,7 @@ export function wrapSiblings(
   const ids = siblings.nodes.map((node) => node.id)
   const selection = [...context.state.selectedIds]
   const unwrapped = captureArrangement(graph, ids)
+  const boxes = captureLayoutBoxes(graph, siblings.nodes)
 
   const { id } = graph.createNode(type, parentId, { ...boundsOfRects(siblings.nodes), ...fields })
   graph.reorderChild(id, parentId, index)
@@ -53,6 +56,7 @@ export function wrapSiblings(
   select(context, [id])
 
   const wrapped = captureArrangement(graph, ids)
+  const overwritten = overwrittenBoxes(graph, boxes)
   // Taken at each undo, so that edits without an undo entry (a rename) survive a redo.
   let removed: RemovedContainer | null = null
   context.undo.push({
@@ -67,7 +71,7 @@ export function wrapSiblings(
     inverse() {
       removed = removeContainer(context, id)
       restoreArrangement(context, unwrapped)
-      context.runLayoutForNode(parentId)
+      applyChanges(context, overwritten, [parentId])
       select(context, selection)
     },
   })
