@@ -11,7 +11,7 @@ import { unifontWithoutNode } from '../../engine/fonts/web/vite-plugin'
 export interface EnginePages {
   url: string
   /** A fresh test page whose canvas is ready. The previous one is closed. */
-  open(options?: BrowserContextOptions): Promise<Page>
+  open(options?: BrowserContextOptions, query?: string): Promise<Page>
   close(): Promise<void>
 }
 
@@ -36,11 +36,11 @@ export async function serveEnginePage(): Promise<EnginePages> {
   let page: Page | undefined
   return {
     url,
-    async open(options) {
+    async open(options, query = '') {
       await page?.close()
       page = await browser.newPage({ viewport: { width: 800, height: 600 }, ...options })
       page.on('pageerror', (error) => console.error(error))
-      await page.goto(url)
+      await page.goto(url + query)
       await page.waitForFunction(() => 'engine' in window)
       return page
     },

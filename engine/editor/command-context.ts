@@ -5,6 +5,7 @@ import type { NodeId } from '../document/records/node-id'
 import type { Point, Size } from '../document/records/point'
 import type { SceneNode } from '../document/records/scene-node'
 import type { EditorState, EditorTool, Viewport } from '../document/records/state/editor-state'
+import type { VectorNetwork } from '../document/records/vector-network'
 import type { UndoEntry, UndoManager } from '../document/undo/undo-manager'
 import type { FontLoader } from '../fonts/load-node-fonts'
 import type { PopulationClient } from '../interchange/fig/file/lazy-context'
@@ -54,6 +55,16 @@ export type TextEditSnapshot = Pick<
   'text' | 'styleRuns' | 'width' | 'height' | 'figmaDerivedTextGlyphs'
 >
 
+/** The undo history within one vector edit. Its networks are in page coordinates. */
+export interface NodeEditHistory {
+  /** As the edit began. */
+  original: VectorNetwork
+  undoStack: VectorNetwork[]
+  redoStack: VectorNetwork[]
+  /** What the last undo or redo put in place. Any change since then voids the redo stack. */
+  restored: VectorNetwork
+}
+
 /** The first argument of every command. Read `graph` from it each time: the graph can be replaced. */
 export interface EditorCommandContext {
   graph: SceneGraph
@@ -65,6 +76,7 @@ export interface EditorCommandContext {
   readonly pages: PageSession
   nudgeRun: NudgeRun | null
   textEditSnapshot: TextEditSnapshot | null
+  nodeEditHistory: NodeEditHistory | null
 
   readonly loadFont: FontLoader
   readonly resolveFigmaClipboardImages: ClipboardImageResolver | null

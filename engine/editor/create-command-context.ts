@@ -55,6 +55,7 @@ export function createCommandContext(
     pages: { viewports: new Map(), switchToken: 0, resetEpoch: 0, populationClient: null },
     nudgeRun: null,
     textEditSnapshot: null,
+    nodeEditHistory: null,
     loadFont: options.loadFont ?? ((...request) => fontManager.loadFont(...request)),
     resolveFigmaClipboardImages: options.resolveFigmaClipboardImages ?? null,
     getViewportSize: options.getViewportSize ?? windowSize,

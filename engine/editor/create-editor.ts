@@ -12,7 +12,7 @@ import type { EditorEvents } from './editor-events'
 type Command = (context: EditorCommandContext, ...args: never[]) => unknown
 
 /** The commands without their first argument. */
-type Bound<Commands> = {
+export type Bound<Commands> = {
   readonly [Name in keyof Commands]: Commands[Name] extends (
     context: EditorCommandContext,
     ...args: infer Args
@@ -34,6 +34,8 @@ export interface Editor
   readonly undo: UndoManager
   readonly state: EditorState
   readonly onEditorEvent: Emitter<EditorEvents>['on']
+  /** For optional features, which bring commands of their own. */
+  bindCommands<Commands extends Record<string, Command>>(commands: Commands): Bound<Commands>
 }
 
 function bindCommands<Commands extends Record<string, Command>>(
@@ -79,6 +81,7 @@ export function createEditor(options: EditorOptions = {}): Editor {
     undo: context.undo,
     state: context.state,
     onEditorEvent: bus.on,
+    bindCommands: (commands) => bindCommands(context, commands),
     requestRender: context.requestRender,
     requestRepaint: context.requestRepaint,
     subscribeToGraph: context.subscribeToGraph,

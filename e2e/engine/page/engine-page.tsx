@@ -1,5 +1,5 @@
 // The engine's test page: an editor with a canvas that fills the window. Tests drive it through
-// `window.engine`.
+// `window.engine`. With `?tools` in its URL it also shows rulers and a toolbar.
 import chineseFontUrl from '@expo-google-fonts/noto-sans-sc/400Regular/NotoSansSC_400Regular.ttf?url'
 import { type CSSProperties, StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
@@ -10,6 +10,7 @@ import { hashImageBytes } from '../../../engine/document/records/image-hash'
 import { solidFill } from '../../../engine/document/records/paint'
 import type { SceneNode, SceneNodeType } from '../../../engine/document/records/scene-node'
 import { createEditor, type Editor } from '../../../engine/editor/create-editor'
+import { withNodeEditing } from '../../../engine/editor/with-node-editing'
 import { fontManager } from '../../../engine/fonts/font-manager'
 import { exportRaster } from '../../../engine/render/export/export-raster'
 import {
@@ -25,6 +26,7 @@ import {
 } from '../../../engine/view/use-canvas-input'
 import { mountLayerPanel } from './layer-panel'
 import { mountProfilerPanel } from './profiler-panel'
+import { mountToolbar } from './toolbar'
 
 const CHINESE_FAMILY = 'Noto Sans SC'
 
@@ -75,8 +77,10 @@ async function mount(
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 
 async function start() {
-  const editor = newEditor()
-  const { canvas } = await mount(editor)
+  const editor = withNodeEditing(newEditor())
+  const showTools = new URLSearchParams(location.search).has('tools')
+  const { canvas } = await mount(editor, { showRulers: showTools })
+  if (showTools) mountToolbar(editor)
   return {
     editor,
     canvas,

@@ -44,7 +44,13 @@ function allHandles(network: Segments): VectorHandle[] {
 }
 
 export function handlesAt(network: Segments, vertexIndex: number): VectorHandle[] {
-  return allHandles(network).filter((handle) => handle.vertexIndex === vertexIndex)
+  // Not a filter over `allHandles`: walking a chain calls this once per vertex.
+  const handles: HandleInfo[] = []
+  network.segments.forEach(({ start, end }, segmentIndex) => {
+    if (start === vertexIndex) handles.push({ segmentIndex, tangentField: 'tangentStart' })
+    if (end === vertexIndex) handles.push({ segmentIndex, tangentField: 'tangentEnd' })
+  })
+  return handles.map((handle) => getHandle(network, handle)!)
 }
 
 /** Whether exactly one segment ends at the vertex. */

@@ -6,6 +6,25 @@ import { listenToPinchGestures } from './viewport/pinch-gesture'
 import { listenToTouches } from './viewport/touch'
 import { listenToWheel } from './viewport/wheel'
 
+/** Mouse events report the modifier keys, but not Space. */
+function trackSpaceKey(signal: AbortSignal): () => boolean {
+  let isHeld = false
+  function onKey({ code, type }: KeyboardEvent): void {
+    if (code === 'Space') isHeld = type === 'keydown'
+  }
+  window.addEventListener('keydown', onKey, { signal })
+  window.addEventListener('keyup', onKey, { signal })
+  // A window without the focus gets no keyup.
+  window.addEventListener(
+    'blur',
+    () => {
+      isHeld = false
+    },
+    { signal },
+  )
+  return () => isHeld
+}
+
 /** Feeds the canvas's mouse, wheel and touch events to the controller until the result is called. */
 export function attachCanvasInput(
   canvas: HTMLElement,
@@ -14,7 +33,11 @@ export function attachCanvasInput(
   const { editor, move, release, leave } = controller
   const listeners = new AbortController()
   const { signal } = listeners
-  const sample = (event: MouseEvent) => getCoords(canvas, editor, event)
+  const isSpaceHeld = trackSpaceKey(signal)
+  const sample = (event: MouseEvent) => ({
+    ...getCoords(canvas, editor, event),
+    spaceKey: isSpaceHeld(),
+  })
 
   function press(pointer: PointerSample): void {
     // While a text is being edited, the focus belongs to its hidden text area.

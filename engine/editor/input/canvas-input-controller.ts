@@ -15,6 +15,10 @@ import { updateHoverCursor } from './hover'
 import type { PointerSample } from './pointer-sample'
 import type { CanvasInputOptions, ToolContext } from './tool-context'
 import { dispatchToolPress } from './tool-press'
+import { updateHandleHover } from './vector/node-edit-hits'
+import { updatePenHover } from './vector/pen-tool'
+
+const PEN_CURSOR = 'crosshair'
 
 export interface CanvasInputState {
   /** Pointer moves change a drag in place and notify nobody. */
@@ -61,7 +65,9 @@ export function createCanvasInputController(
     editor.setHoveredNode(null)
     if (clicks.recordClick(pointer.screen) === 1)
       selectionAtSequenceStart = editor.state.selectedIds
-    state.setState({ drag: dispatchToolPress(context, pointer, clicks.getClickCount()) })
+    const drag = dispatchToolPress(context, pointer, clicks.getClickCount())
+    state.setState({ drag })
+    if (drag?.type === 'pen-drag') setCursorOverride(PEN_CURSOR)
   }
 
   function move(pointer: PointerSample): void {
@@ -71,9 +77,11 @@ export function createCanvasInputController(
   }
 
   function hover({ page }: PointerSample): void {
+    const isDrawingPath = updatePenHover(editor, page)
+    updateHandleHover(editor, page)
     if (editor.state.activeTool !== 'SELECT') {
       // A handle's cursor may be left over from before the tool changed.
-      setCursorOverride(null)
+      setCursorOverride(isDrawingPath ? PEN_CURSOR : null)
       return
     }
     setCursorOverride(updateHoverCursor(context, page))
@@ -89,7 +97,7 @@ export function createCanvasInputController(
     if (!drag) return
     // Cleared first: finishing emits events, whose listeners may release again.
     state.setState({ drag: null })
-    if (drag.type !== 'text-select') setCursorOverride(null)
+    if (drag.type !== 'text-select' && drag.type !== 'pen-drag') setCursorOverride(null)
     finishDrag(context, drag)
   }
 

@@ -3,6 +3,7 @@ import type { NodeId } from '../../document/records/node-id'
 import type { PagePoint } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
 import type { Editor } from '../create-editor'
+import { offersNodeEditing } from '../with-node-editing'
 import { isEditableText, startTextEditingAt } from './text/text-pointer'
 import {
   hitTestLabelOrNode,
@@ -11,7 +12,7 @@ import {
   type ToolContext,
 } from './tool-context'
 
-/** Goes one step deeper: into the selected container, to a nested node, or into a text. */
+/** Goes one step deeper: into the selected container, to a nested node, or into a text or vector. */
 export function onDblClick(
   context: ToolContext,
   point: PagePoint,
@@ -19,7 +20,8 @@ export function onDblClick(
 ): void {
   const { editor } = context
   const { graph, state } = editor
-  if (state.editingTextId) return
+  // The vector tools have already acted on both clicks.
+  if (state.editingTextId || state.nodeEditState || state.activeTool === 'PEN') return
 
   const selected = singleSelectedNode(editor)
   if (selected && graph.isContainer(selected.id) && isEditable(editor, selected)) {
@@ -28,6 +30,10 @@ export function onDblClick(
   }
   const hit = hitTestLabelOrNode(context, point, true)
   if (!hit) return
+  if (hit.type === 'VECTOR') {
+    if (offersNodeEditing(editor) && isEditable(editor, hit)) editor.enterNodeEditMode(hit.id)
+    return
+  }
   // The first double click only reaches a nested text; the next one edits it.
   const isReached =
     hit.parentId === state.currentPageId || hit === selected || selectionAtSequenceStart.has(hit.id)

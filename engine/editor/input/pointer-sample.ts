@@ -11,4 +11,6 @@ export interface PointerSample {
   button: number
   shiftKey: boolean
   altKey: boolean
+  metaOrCtrlKey?: boolean
+  spaceKey?: boolean
 }

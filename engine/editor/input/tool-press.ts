@@ -9,7 +9,9 @@ import { beginResize } from './drags/resize'
 import { tryStartRotation } from './drags/rotate'
 import { MouseButton, type PointerSample } from './pointer-sample'
 import { handleTextEditClick } from './text/text-pointer'
-import { hitTestLabelOrNode, type ToolContext } from './tool-context'
+import { hitTestLabelOrNode, isProtected, type ToolContext } from './tool-context'
+import { pressNodeEdit } from './vector/node-edit-press'
+import { pressWithPenTool } from './vector/pen-tool'
 
 /** Acts on a press with the active tool and returns the drag that it starts, if any. */
 export function dispatchToolPress(
@@ -21,6 +23,7 @@ export function dispatchToolPress(
   const tool = editor.state.activeTool
   if (pointer.button === MouseButton.middle || tool === 'HAND') return beginPan(editor, pointer)
   if (tool === 'SELECT') return pressWithSelectTool(context, pointer, clickCount)
+  if (tool === 'PEN') return pressWithPenTool(editor, pointer)
   if (tool === 'TEXT') return beginTextDraw(editor, pointer.page)
   return beginShapeDraw(editor, pointer.page)
 }
@@ -32,6 +35,7 @@ function pressWithSelectTool(
 ): CanvasDrag | null {
   const { editor } = context
   const { state } = editor
+  if (state.nodeEditState) return pressNodeEdit(editor, pointer)
   const textPress = state.editingTextId && handleTextEditClick(editor, pointer, clickCount)
   if (textPress) return textPress.drag
 
@@ -55,7 +59,10 @@ function findPressTarget(context: ToolContext, point: PagePoint): SceneNode | nu
   const { editor, labels } = context
   const { graph, state } = editor
   const { x, y } = point
-  const hit = labels?.hitTestFrameTitle(x, y) ?? hitTestLabelOrNode(context, point)
+  const titledFrame = labels?.hitTestFrameTitle(x, y)
+  // A protected frame's title isn't drawn.
+  if (titledFrame && !isProtected(editor, titledFrame)) return titledFrame
+  const hit = hitTestLabelOrNode(context, point)
   const container = state.enteredContainerId && graph.getNode(state.enteredContainerId)
   if (hit || !container) return hit
 

@@ -56,6 +56,15 @@ export interface NodeEditState extends VectorNetwork {
   hoveredHandleInfo: HandleInfo | null
 }
 
+/** How near the pointer must be, in screen pixels. A segment is reached from as far as a vertex. */
+export const NODE_EDIT_HIT_RADIUS = { vertex: 8, handle: 6 } as const
+
+export function clearNodeEditSelection(edit: NodeEditState): void {
+  edit.selectedVertexIndices = new Set()
+  edit.selectedHandles = new Set()
+  edit.hoveredHandleInfo = null
+}
+
 export function handleKey({ segmentIndex, tangentField }: HandleInfo): string {
   return `${segmentIndex}:${tangentField}`
 }

@@ -1,12 +1,17 @@
 import { vectorNetworkBounds } from '../../../document/geometry/path-bounds'
+import { negate, projectOnHandleAxis, zeroVector } from '../../../document/geometry/vector-math'
 import { opaqueBlack } from '../../../document/records/color'
 import { copyPaints, copyStrokes, type NodeStroke } from '../../../document/records/paint'
 import type { Point } from '../../../document/records/point'
-import type { PenState } from '../../../document/records/state/vector-editing'
+import {
+  activePenVertex,
+  closingSegment,
+  isClosing,
+  type PenState,
+} from '../../../document/records/state/vector-editing'
 import {
   transformVectorNetwork,
   type VectorNetwork,
-  type VectorVertex,
 } from '../../../document/records/vector-network'
 import type { EditorCommandContext } from '../../command-context'
 import { select } from '../navigation/selection'
@@ -28,27 +33,6 @@ const DEFAULT_PEN_STROKE: NodeStroke = {
   visible: true,
   align: 'CENTER',
 }
-const MIN_HANDLE_LENGTH = 1e-6
-
-const noTangent = (): Point => ({ x: 0, y: 0 })
-
-function isClosing(pen: PenState): boolean {
-  return pen.pendingClose && pen.vertices.length > 2
-}
-
-/** The vertex whose handles are being dragged. */
-function activeVertex(pen: PenState): VectorVertex {
-  return pen.vertices.at(isClosing(pen) ? 0 : -1)!
-}
-
-/** The part of the tangent that points away from the opposite handle. */
-export function projectOnHandleAxis(tangent: Point, opposite: Point): Point {
-  const oppositeLength = Math.hypot(opposite.x, opposite.y)
-  if (oppositeLength <= MIN_HANDLE_LENGTH) return tangent
-  const axis = { x: -opposite.x / oppositeLength, y: -opposite.y / oppositeLength }
-  const length = Math.max(0, tangent.x * axis.x + tangent.y * axis.y)
-  return { x: axis.x * length, y: axis.y * length }
-}
 
 /** Writes the tangent into the existing segment at the active vertex. */
 function setClosingTangent(pen: PenState, tangent: Point): void {
@@ -67,11 +51,12 @@ export function penAddVertex(context: EditorCommandContext, x: number, y: number
     pen.segments.push({
       start: end - 1,
       end,
-      tangentStart: pen.dragTangent ?? noTangent(),
-      tangentEnd: noTangent(),
+      tangentStart: pen.dragTangent ?? zeroVector(),
+      tangentEnd: zeroVector(),
     })
     pen.dragTangent = null
     pen.oppositeDragTangent = null
+    pen.closingTangentStart = null
     pen.pendingClose = false
   } else {
     context.state.penState = {
@@ -96,14 +81,14 @@ export function penSetDragTangent(
   const pen = context.state.penState
   if (!pen) return
   const { oppositeTangent, constrainToOpposite = false, keepOpposite = isClosing(pen) } = options
-  const mirrored = { x: -x, y: -y }
+  const mirrored = negate({ x, y })
   const opposite =
     oppositeTangent ?? pen.oppositeDragTangent ?? pen.segments.at(-1)?.tangentEnd ?? mirrored
   pen.dragTangent = constrainToOpposite ? projectOnHandleAxis({ x, y }, opposite) : { x, y }
   pen.oppositeDragTangent = keepOpposite ? { ...opposite } : mirrored
   setClosingTangent(pen, pen.oppositeDragTangent)
   const keptMirroring = constrainToOpposite ? 'ANGLE' : 'NONE'
-  activeVertex(pen).handleMirroring = keepOpposite ? keptMirroring : 'ANGLE_AND_LENGTH'
+  activePenVertex(pen).handleMirroring = keepOpposite ? keptMirroring : 'ANGLE_AND_LENGTH'
   context.requestRender()
 }
 
@@ -117,7 +102,15 @@ export function penSetClosingToFirst(context: EditorCommandContext, closingToFir
 export function penSetPendingClose(context: EditorCommandContext, pendingClose: boolean): void {
   const pen = context.state.penState
   if (!pen) return
+  const wasClosing = isClosing(pen)
   pen.pendingClose = pendingClose
+  if (isClosing(pen) !== wasClosing) {
+    // While closing, the drag tangents belong to the first vertex; the last one's is set aside.
+    const setAside = pen.closingTangentStart ?? null
+    pen.closingTangentStart = wasClosing ? null : pen.dragTangent
+    pen.dragTangent = setAside
+    pen.oppositeDragTangent = null
+  }
   context.requestRepaint()
 }
 
@@ -125,21 +118,14 @@ export function penSetPendingClose(context: EditorCommandContext, pendingClose: 
 export function penSetKnotPosition(context: EditorCommandContext, x: number, y: number): void {
   const pen = context.state.penState
   if (!pen) return
-  Object.assign(activeVertex(pen), { x, y })
+  Object.assign(activePenVertex(pen), { x, y })
   context.requestRender()
 }
 
-function penNetwork(pen: PenState, close: boolean): VectorNetwork {
+export function penNetwork(pen: PenState, close: boolean): VectorNetwork {
   const { vertices } = pen
   const segments = [...pen.segments]
-  if (close && isClosing(pen)) {
-    segments.push({
-      start: vertices.length - 1,
-      end: 0,
-      tangentStart: noTangent(),
-      tangentEnd: pen.dragTangent ?? noTangent(),
-    })
-  }
+  if (close && isClosing(pen)) segments.push(closingSegment(pen))
   return {
     vertices,
     segments,

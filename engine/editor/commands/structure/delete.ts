@@ -42,12 +42,22 @@ export function restoreDeletedEntries(
 /** Deletes the selected nodes that are not locked. */
 export function deleteSelected(context: EditorCommandContext): void {
   context.emitEditorEvent('history:will-change')
-  const { graph, state } = context
-  const selection = [...state.selectedIds]
-  const entries = recordDeletedEntries(
-    graph,
-    existingNodes(graph, selection).filter((node) => !node.locked),
+  const selected = existingNodes(context.graph, context.state.selectedIds)
+  deleteNodes(
+    context,
+    selected.filter((node) => !node.locked),
+    'Delete',
   )
+}
+
+/** Deletes the nodes and clears the selection, as one undo step. */
+export function deleteNodes(
+  context: EditorCommandContext,
+  nodes: readonly SceneNode[],
+  label: string,
+): void {
+  const selection = [...context.state.selectedIds]
+  const entries = recordDeletedEntries(context.graph, nodes)
   if (entries.length === 0) return
   const parentIds = new Set(entries.map((entry) => entry.parentId))
 
@@ -56,7 +66,7 @@ export function deleteSelected(context: EditorCommandContext): void {
   }
 
   context.undo.execute({
-    label: 'Delete',
+    label,
     forward() {
       for (const { id } of entries) context.graph.deleteNode(id)
       layOutParents()

@@ -1,6 +1,12 @@
 import type { PointerSample } from '../pointer-sample'
 import { extendTextSelection, type TextSelectDrag } from '../text/text-pointer'
 import type { ToolContext } from '../tool-context'
+import {
+  finishNodeEditDrag,
+  type NodeEditDrag,
+  updateNodeEditDrag,
+} from '../vector/node-edit-drags'
+import { finishPenDrag, type PenDrag, updatePenDrag } from '../vector/pen-tool'
 import { type DrawDrag, finishDraw, updateDrawSize } from './draw'
 import { handleMarqueeMove, type MarqueeDrag } from './marquee'
 import { finishMove, type MoveDrag, updateMove } from './move'
@@ -10,7 +16,15 @@ import { finishRotation, handleRotateMove, type RotateDrag } from './rotate'
 
 /** The interaction between a press and its release. */
 export type CanvasDrag =
-  PanDrag | MoveDrag | MarqueeDrag | ResizeDrag | RotateDrag | DrawDrag | TextSelectDrag
+  | PanDrag
+  | MoveDrag
+  | MarqueeDrag
+  | ResizeDrag
+  | RotateDrag
+  | DrawDrag
+  | TextSelectDrag
+  | PenDrag
+  | NodeEditDrag
 
 export function updateDrag(context: ToolContext, drag: CanvasDrag, pointer: PointerSample): void {
   const { editor } = context
@@ -36,6 +50,14 @@ export function updateDrag(context: ToolContext, drag: CanvasDrag, pointer: Poin
     case 'text-select':
       extendTextSelection(editor, pointer)
       break
+    case 'pen-drag':
+      updatePenDrag(editor, drag, pointer)
+      break
+    case 'edit-node':
+    case 'edit-handle':
+    case 'bend-handle':
+      updateNodeEditDrag(editor, drag, pointer)
+      break
   }
 }
 
@@ -57,6 +79,13 @@ export function finishDrag(context: ToolContext, drag: CanvasDrag): void {
       break
     case 'draw':
       finishDraw(editor, drag)
+      break
+    case 'pen-drag':
+      finishPenDrag(editor)
+      break
+    case 'edit-node':
+    case 'bend-handle':
+      finishNodeEditDrag(editor, drag)
       break
   }
 }

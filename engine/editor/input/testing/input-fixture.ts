@@ -11,7 +11,7 @@ import { MouseButton, type PointerSample } from '../pointer-sample'
 import type { CanvasInputOptions } from '../tool-context'
 
 export type XY = readonly [x: number, y: number]
-type Keys = Partial<Pick<PointerSample, 'button' | 'shiftKey' | 'altKey'>>
+type Keys = Partial<Omit<PointerSample, 'client' | 'screen' | 'page'>>
 
 export function box(
   id: string,
