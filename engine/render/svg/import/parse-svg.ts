@@ -1,0 +1,126 @@
+import svgpath from 'svgpath'
+import { parseXml } from '#xml-parser'
+import { boundsOfRects } from '../../../document/geometry/bounds'
+import { Matrix3 } from '../../../document/geometry/matrix3'
+import { vectorNetworkBounds } from '../../../document/geometry/path-bounds'
+import type { Color } from '../../../document/records/color'
+import type { FillPaint, NodeStroke, StrokeCap, StrokeJoin } from '../../../document/records/paint'
+import type { BoundsRect, Size } from '../../../document/records/point'
+import type { VectorNetwork } from '../../../document/records/vector-network'
+import { pathDataToVectorNetwork } from '../../paths/parse-path-data'
+import { collectShapes, type SvgShape } from './collect-shapes'
+import { collectGradients, gradientFill, referencedGradient, type SvgGradient } from './gradients'
+import { ImportBudget, SvgTooComplexError } from './import-budget'
+import { parseColor } from './parse-color'
+import { transformListMatrix } from './transform-list'
+import { fitMatrix, hasArea, readViewport, type SvgFit } from './viewport'
+
+export interface SvgPath {
+  vectorNetwork: VectorNetwork
+  fills: FillPaint[]
+  strokes: NodeStroke[]
+}
+
+export interface SvgImportResult extends Size {
+  /** In document order, in the coordinates of the SVG's size. */
+  paths: SvgPath[]
+  /** Of the paths that have an area; all zero when none has. */
+  contentBounds: BoundsRect
+}
+
+interface ImportContext {
+  fit: SvgFit
+  gradients: ReadonlyMap<string, SvgGradient>
+  defaultColor: string
+  budget: ImportBudget
+}
+
+const STROKE_CAPS = new Map<string, StrokeCap>([
+  ['round', 'ROUND'],
+  ['square', 'SQUARE'],
+])
+const STROKE_JOINS = new Map<string, StrokeJoin>([
+  ['round', 'ROUND'],
+  ['bevel', 'BEVEL'],
+])
+
+/**
+ * Reads the shapes of an SVG file; null when it is malformed, too complex or has none.
+ * `defaultColor` stands for "currentColor". Text, images, style sheets, clipping, masks, filters and
+ * the opacity attributes are not imported.
+ */
+export function parseSvg(text: string, { defaultColor = '#000000' } = {}): SvgImportResult | null {
+  const root = parseXml(text)
+  try {
+    return root && readSvg(root, defaultColor, new ImportBudget(text.length))
+  } catch (error) {
+    if (error instanceof SvgTooComplexError) return null
+    throw error
+  }
+}
+
+function readSvg(
+  root: Element,
+  defaultColor: string,
+  budget: ImportBudget,
+): SvgImportResult | null {
+  const shapes = collectShapes(root, budget)
+  if (shapes.length === 0) return null
+  const { size, fit } = readViewport(root)
+  const context = { fit, gradients: collectGradients(root, budget), defaultColor, budget }
+  const paths = shapes.map((shape) => toPath(context, shape))
+  const bounds = paths.map(({ vectorNetwork }) => vectorNetworkBounds(vectorNetwork))
+  return { ...size, paths, contentBounds: boundsOfRects(bounds.filter(hasArea)) }
+}
+
+function toPath(context: ImportContext, shape: SvgShape): SvgPath {
+  const matrix = Matrix3.multiply(fitMatrix(context.fit), transformListMatrix(shape.transform))
+  const [a, c, e, b, d, f] = matrix
+  // Rewriting drops everything from the first error on, as SVG viewers do.
+  const data = svgpath(shape.d).abs().unshort().unarc().matrix([a, b, c, d, e, f]).toString()
+  const vectorNetwork = pathDataToVectorNetwork(data, shape.fillRule)
+  return {
+    vectorNetwork,
+    fills: fillsOf(context, shape, matrix, vectorNetwork),
+    strokes: strokesOf(context, shape),
+  }
+}
+
+function fillsOf(
+  context: ImportContext,
+  { fill, stroke }: SvgShape,
+  matrix: Matrix3,
+  network: VectorNetwork,
+): FillPaint[] {
+  if (fill === null && stroke !== null) return []
+  // A shape without any paint would be an invisible layer.
+  const paint = fill ?? 'currentColor'
+  const gradient = referencedGradient(context.gradients, paint, context.budget)
+  return [
+    (gradient && gradientFill(gradient, matrix, vectorNetworkBounds(network))) ?? {
+      type: 'SOLID',
+      ...colorAndOpacity(context, paint),
+      visible: true,
+    },
+  ]
+}
+
+function strokesOf(context: ImportContext, shape: SvgShape): NodeStroke[] {
+  if (shape.stroke === null) return []
+  return [
+    {
+      ...colorAndOpacity(context, shape.stroke),
+      weight: shape.strokeWidth * Math.min(context.fit.scaleX, context.fit.scaleY),
+      visible: true,
+      align: 'CENTER',
+      cap: STROKE_CAPS.get(shape.strokeCap) ?? 'NONE',
+      join: STROKE_JOINS.get(shape.strokeJoin) ?? 'MITER',
+    },
+  ]
+}
+
+/** Drawing ignores the alpha of a fill's or stroke's color, so it becomes the opacity. */
+function colorAndOpacity(context: ImportContext, paint: string): { color: Color; opacity: number } {
+  const color = parseColor(paint.toLowerCase() === 'currentcolor' ? context.defaultColor : paint)
+  return { color: { ...color, a: 1 }, opacity: color.a }
+}
