@@ -3,6 +3,7 @@ import { setLayoutMode } from './commands/auto-layout/set-layout-mode'
 import { removeCanvasRenderer, setGraphicsLibrary } from './commands/canvases'
 import { copySelectionAsText, writeCopyData } from './commands/clipboard/copy'
 import { copySelectionAsJSX } from './commands/clipboard/copy-as-jsx'
+import { copySelectionAsSVG } from './commands/clipboard/copy-as-svg'
 import { duplicateSelected } from './commands/clipboard/duplicate'
 import { storeImage } from './commands/clipboard/images'
 import { pasteFromHTML } from './commands/clipboard/paste'
@@ -106,6 +107,7 @@ import {
   toggleVisibility,
 } from './commands/structure/toggles'
 import { ungroupSelected } from './commands/structure/ungroup'
+import { replaceNodeWithVectorFrame } from './commands/structure/vectorize'
 import {
   frameSelection,
   groupSelected,
@@ -202,6 +204,7 @@ export const editorCommands = {
   frameSelection,
   ungroupSelected,
   booleanOperationSelected,
+  replaceNodeWithVectorFrame,
   flattenSelected,
   outlineTextSelected,
   outlineStrokeSelected,
@@ -222,6 +225,7 @@ export const editorCommands = {
   placeFiles,
   placeImageFiles,
   copySelectionAsText,
+  copySelectionAsSVG,
   copySelectionAsJSX,
 
   setLayoutMode,

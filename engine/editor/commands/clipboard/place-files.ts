@@ -3,12 +3,15 @@ import type { NodeId } from '../../../document/records/node-id'
 import { solidFill } from '../../../document/records/paint'
 import type { LocalPoint, Size } from '../../../document/records/point'
 import { deleteAfter } from '../../../render/library/deletion'
+import { parseSvg } from '../../../render/svg/import/parse-svg'
+import { createSvgFrame } from '../../../render/svg/import/svg-nodes'
 import type { EditorCommandContext } from '../../command-context'
 import { commitReplacement } from '../history/replacement-entry'
 import { storeImage } from './images'
 import { pasteTargetId, pointInTarget } from './paste-target'
 
 const RASTER_TYPES = new Set(['image/png', 'image/jpeg', 'image/webp', 'image/gif', 'image/avif'])
+const SVG_EXTENSION = /\.svg$/i
 const MAX_RASTER_SIDE = 4096
 const ITEM_GAP = 20
 
@@ -59,15 +62,32 @@ function isRasterFile({ type }: File): boolean {
   return RASTER_TYPES.has(type)
 }
 
+function isSvgFile({ type, name }: File): boolean {
+  return type === 'image/svg+xml' || (type === '' && SVG_EXTENSION.test(name))
+}
+
 async function readPlacedFile(
   context: EditorCommandContext,
   file: File,
 ): Promise<PlacedItem | null> {
   try {
+    if (isSvgFile(file)) return await readSvgFile(context, file)
     return isRasterFile(file) ? await readRasterFile(context, file) : null
   } catch {
     // A file that was moved or deleted since it was picked must not keep the others out.
     return null
+  }
+}
+
+async function readSvgFile(context: EditorCommandContext, file: File): Promise<PlacedItem | null> {
+  const svg = parseSvg(await file.text())
+  if (!svg) return null
+  const name = file.name.replace(SVG_EXTENSION, '') || 'SVG'
+  return {
+    width: svg.width,
+    height: svg.height,
+    create: (parentId, origin) =>
+      createSvgFrame(context.graph, parentId, svg, { name, ...origin })?.id ?? null,
   }
 }
 
