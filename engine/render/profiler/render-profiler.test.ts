@@ -158,7 +158,7 @@ describe('fed by a renderer', () => {
     renderer.profiler.toggle()
     renderer.render(graph, new Set())
     renderer.render(graph, new Set())
-    const phases = ['scene', 'recordPicture', 'drawPicture', 'selection', 'flush']
+    const phases = ['scene', 'recordPicture', 'drawPicture', 'sectionTitles', 'rulers', 'flush']
     expect([...renderer.profiler.phases.averages.keys()]).toEqual(
       expect.arrayContaining(['frame', ...phases.map((phase) => `render:${phase}`)]),
     )

@@ -101,7 +101,7 @@ function drawPage(canvas: Canvas, frame: Frame): SceneDecision {
 
 /** In screen coordinates; later ones lie on top. */
 function drawOverlayPass(canvas: Canvas, frame: Frame): void {
-  const { camera, keys, selectedIds, flashes, labelCache } = frame
+  const { camera, keys, selectedIds, flashes, labelCache, profiler } = frame
   const { overlay, text } = frame.pass
   const pass: OverlayPass = {
     ...frame.pass,
@@ -111,14 +111,12 @@ function drawOverlayPass(canvas: Canvas, frame: Frame): void {
     selectionTheme: overlay.selectionTheme,
   }
   labelCache.update(pass.graph, keys.pageId, keys.sceneVersion)
-  drawSectionTitles(pass, canvas, labelCache)
-  drawComponentLabels(pass, canvas, labelCache)
+  profiler.measure('render:sectionTitles', () => drawSectionTitles(pass, canvas, labelCache))
+  profiler.measure('render:componentLabels', () => drawComponentLabels(pass, canvas, labelCache))
   if (overlay.hoveredNodeId !== overlay.nodeEditState?.nodeId)
     drawHoverHighlight(pass, canvas, overlay.hoveredNodeId)
   drawEnteredContainer(pass, canvas, overlay.enteredContainerId)
-  frame.profiler.measure('render:selection', () =>
-    drawSelection(pass, canvas, selectedIds, overlay),
-  )
+  profiler.measure('render:selection', () => drawSelection(pass, canvas, selectedIds, overlay))
   flashes.drawFlashes(pass, canvas)
   drawPageGuides(canvas, pass.graph.getNode(keys.pageId), camera, pass.paints.auxStroke)
   drawSnapGuides(pass, canvas, overlay.snapGuides)
@@ -128,6 +126,8 @@ function drawOverlayPass(canvas: Canvas, frame: Frame): void {
   drawNodeEditOverlay(pass, canvas, overlay.nodeEditState)
   drawPenOverlay(pass, canvas, overlay.penState)
   drawRemoteCursors(pass, canvas, overlay.remoteCursors)
-  frame.profiler.drawHUD(canvas, frame.showRulers)
-  if (frame.showRulers) drawRulers(pass, canvas, selectedIds, frame.rulerTheme)
+  profiler.measure('render:rulers', () => {
+    if (frame.showRulers) drawRulers(pass, canvas, selectedIds, frame.rulerTheme)
+  })
+  profiler.drawHUD(canvas, frame.showRulers)
 }
