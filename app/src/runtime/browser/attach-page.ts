@@ -3,6 +3,7 @@ import type { DevtoolsConnection, DevtoolsSession } from './devtools-connection'
 import { type PageReport, parsePageReport } from './page-report'
 
 export const REPORT_NAME = 'orvantaRuntimeReport'
+const AUTO_ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }
 
 export interface AttachedPage {
   readonly browser: DevtoolsSession
@@ -41,7 +42,10 @@ export async function attachToPage(
       isFirst = false
     })
   })
-  await browser.send('Target.setAutoAttach', autoAttach('page'))
+  await browser.send('Target.setAutoAttach', {
+    ...AUTO_ATTACH,
+    filter: [{ type: 'page' }, { exclude: true }],
+  })
   const { sessionId, targetId } = await first
   browser.on('Target.detachedFromTarget', (detached) => {
     if (detached.sessionId === sessionId) onClosed()
@@ -71,9 +75,9 @@ export async function watchDocuments(
   frame.on('Page.windowOpen', ({ url, userGesture }) => {
     if (userGesture) watcher.onSubframeWindowRequest(url)
   })
-  frame.on('Target.attachedToTarget', ({ sessionId }) => {
+  frame.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const inner = connection.session(sessionId)
-
+    if (targetInfo.type !== 'iframe') return resume(inner)
     watchDocuments(connection, inner, watcher).catch(() => {
       // The frame went away while it was being prepared.
     })
@@ -86,18 +90,10 @@ export async function watchDocuments(
     frame.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     frame.send('Runtime.addBinding', { name: REPORT_NAME }),
     frame.send('Page.addScriptToEvaluateOnNewDocument', { source: watcher.script }),
-    frame.send('Target.setAutoAttach', autoAttach('iframe')),
+    // No filter: the browser also pauses the workers that one would exclude, for good.
+    frame.send('Target.setAutoAttach', AUTO_ATTACH),
     frame.send('Runtime.runIfWaitingForDebugger'),
   ])
-}
-
-function autoAttach(type: string) {
-  return {
-    autoAttach: true,
-    waitForDebuggerOnStart: true,
-    flatten: true,
-    filter: [{ type }, { exclude: true }],
-  }
 }
 
 function closeTarget(browser: DevtoolsSession, targetId: string): void {
@@ -106,8 +102,8 @@ function closeTarget(browser: DevtoolsSession, targetId: string): void {
   })
 }
 
-function resume(page: DevtoolsSession): void {
-  page.send('Runtime.runIfWaitingForDebugger').catch(() => {
+function resume(target: DevtoolsSession): void {
+  target.send('Runtime.runIfWaitingForDebugger').catch(() => {
     // Already closed.
   })
 }
