@@ -10,6 +10,7 @@ import {
   rulerMinorTickLength,
   rulerTextBaseline,
   rulerTextColor,
+  rulerThickness,
   rulerTickColor,
   selectionColor,
 } from '../../document/records/state/overlay-style'
@@ -18,8 +19,7 @@ import { advanceWidth, drawLabelPill } from './label-pill'
 import { type OverlayPass, overlayFill, overlayStroke, WHITE } from './overlay-pass'
 
 // In screen pixels.
-const THICKNESS = 20
-const BASELINE = THICKNESS * rulerTextBaseline
+const BASELINE = rulerThickness * rulerTextBaseline
 const MIN_MAJOR_SPACING = 100
 const NUMBER_GAP = 2
 /** Numbers this close to an edge of the selection make way for its badge. */
@@ -65,8 +65,8 @@ export function drawRulers(
   const { viewportWidth, viewportHeight } = pass.viewport
   if (viewportWidth === 0 || viewportHeight === 0) return
   const background = overlayFill(pass, theme.background, theme.background.a)
-  canvas.drawRect4f(0, 0, viewportWidth, THICKNESS, background)
-  canvas.drawRect4f(0, THICKNESS, THICKNESS, viewportHeight, background)
+  canvas.drawRect4f(0, 0, viewportWidth, rulerThickness, background)
+  canvas.drawRect4f(0, rulerThickness, rulerThickness, viewportHeight, background)
 
   const rulers = bothRulers(pass, selectedIds, theme)
   for (const ruler of rulers) drawScale(pass, canvas, ruler)
@@ -105,7 +105,7 @@ function positionOf({ zoom, pan }: Ruler, value: number): number {
 
 /** The part of the band between two positions, as left, top, right and bottom. */
 function bandRect({ vertical }: Ruler, from: number, to: number): number[] {
-  return vertical ? [0, from, THICKNESS, to] : [from, 0, to, THICKNESS]
+  return vertical ? [0, from, rulerThickness, to] : [from, 0, to, rulerThickness]
 }
 
 /** Runs `draw` with the origin at the band's outer edge and x in reading direction: right, or up. */
@@ -121,11 +121,11 @@ function drawScale(pass: OverlayPass, canvas: Canvas, ruler: Ruler): void {
   const { pan, zoom, length } = ruler
   const step = rulerStep(zoom)
   const tickSpacing = (step * zoom) / TICKS_PER_STEP
-  const firstIndex = Math.ceil((THICKNESS - pan) / tickSpacing)
+  const firstIndex = Math.ceil((rulerThickness - pan) / tickSpacing)
   const tickCount = Math.floor((length - pan) / tickSpacing) - firstIndex + 1
   withSavedCanvas(canvas, () => {
     canvas.clipRect(
-      bandRect(ruler, THICKNESS, length),
+      bandRect(ruler, rulerThickness, length),
       pass.graphicsLibrary.ClipOp.Intersect,
       false,
     )
@@ -148,10 +148,10 @@ function drawTick(
   relativeLength: number,
 ): void {
   const position = positionOf(ruler, value)
-  const tip = THICKNESS * (1 - relativeLength)
+  const tip = rulerThickness * (1 - relativeLength)
   const paint = overlayStroke(pass, ruler.theme.tick, ruler.theme.tick.a)
-  if (ruler.vertical) canvas.drawLine(tip, position, THICKNESS, position, paint)
-  else canvas.drawLine(position, tip, position, THICKNESS, paint)
+  if (ruler.vertical) canvas.drawLine(tip, position, rulerThickness, position, paint)
+  else canvas.drawLine(position, tip, position, rulerThickness, paint)
 }
 
 function drawNumber(pass: OverlayPass, canvas: Canvas, ruler: Ruler, value: number): void {
@@ -167,7 +167,7 @@ function drawNumber(pass: OverlayPass, canvas: Canvas, ruler: Ruler, value: numb
 function drawSelectionExtent(pass: OverlayPass, canvas: Canvas, ruler: Ruler): void {
   if (!ruler.selection) return
   const [start, end] = ruler.selection
-  const from = Math.max(THICKNESS, positionOf(ruler, start))
+  const from = Math.max(rulerThickness, positionOf(ruler, start))
   const to = positionOf(ruler, end)
   const highlight = overlayFill(pass, selectionColor, rulerHighlightOpacity)
   if (to > from) canvas.drawRect(bandRect(ruler, from, to), highlight)
