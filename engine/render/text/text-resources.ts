@@ -109,11 +109,18 @@ export class TextResources {
     if (!typeface) return
     this.deleteOverlayFonts()
     this.uiTypeface = typeface
-    this.textFont = new library.Font(typeface, defaultFontSize)
-    this.labelFont = new library.Font(typeface, 11)
-    this.sizeFont = new library.Font(typeface, 10)
-    this.sectionTitleFont = new library.Font(typeface, 12)
-    this.componentLabelFont = new library.Font(typeface, 11)
+    const createFont = (size: number) => {
+      const font = new library.Font(typeface, size)
+      // Otherwise advances are rounded to whole pixels, which spaces small text unevenly.
+      font.setLinearMetrics(true)
+      font.setSubpixel(true)
+      return font
+    }
+    this.textFont = createFont(defaultFontSize)
+    this.labelFont = createFont(11)
+    this.sizeFont = createFont(10)
+    this.sectionTitleFont = createFont(12)
+    this.componentLabelFont = createFont(11)
   }
 
   private deleteOverlayFonts(): void {
