@@ -5,7 +5,6 @@ import {
   FlexDirection,
   FlexWrap,
   JustifyContent,
-  Overflow,
 } from 'taffy-layout/wasm'
 import type { CounterAxisAlign, PrimaryAxisAlign } from '../../document/records/layout-fields'
 import type { NodeLookup, SceneNode } from '../../document/records/scene-node'
@@ -80,7 +79,8 @@ function flexContainer(
   style.alignContent = spreadsLines ? AlignContent.SpaceBetween : AlignContent.FlexStart
   style.columnGap = isRow ? mainGap(frame) : frame.counterAxisSpacing
   style.rowGap = isRow ? frame.counterAxisSpacing : mainGap(frame)
-  if (frame.clipsContent) style.overflow = { x: Overflow.Hidden, y: Overflow.Hidden }
+  // `clipsContent` is not passed on: with minimum sizes of 0, all that `overflow: hidden` would do
+  // is collapse a filling frame in a hugging parent.
   setContainerBasics(style, frame, direction)
   setSizeLimits(style, frame)
   return { style, children: childItems(graph, frame, direction) }

@@ -2,7 +2,7 @@ import { AlignSelf, Direction, type StylePropertyValues } from 'taffy-layout/was
 import type { LayoutAlignSelf } from '../../document/records/layout-fields'
 import type { Size } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
-import type { ResolvedDirection } from './flow'
+import { paddingAlong, type ResolvedDirection } from './flow'
 
 export type ItemStyle = StylePropertyValues
 
@@ -55,4 +55,7 @@ export function setContainerBasics(
   style.paddingRight = frame.paddingRight
   style.paddingBottom = frame.paddingBottom
   style.paddingLeft = frame.paddingLeft
+  // The library would stretch a frame to less than its padding.
+  style.minWidth ??= paddingAlong(frame, 'width')
+  style.minHeight ??= paddingAlong(frame, 'height')
 }

@@ -1,4 +1,10 @@
-import initialize, { type AvailableSpace, type Size, Style, TaffyTree } from 'taffy-layout/wasm'
+import initialize, {
+  type AvailableSpace,
+  type Dimension,
+  type Size,
+  Style,
+  TaffyTree,
+} from 'taffy-layout/wasm'
 import type { BoundsRect } from '../../document/records/point'
 import type { LayoutItem, MeasureText } from './layout-item'
 
@@ -50,6 +56,9 @@ function addItem(tree: TaffyTree, item: LayoutItem, measurers: Map<bigint, Measu
     style.minHeight = 0
     // The setters are several times faster than the constructor's argument.
     Object.assign(style, item.style)
+    // A hugging parent would make room for a fixed length above the maximum.
+    if (exceeds(item.style.width, item.style.maxWidth)) style.width = style.maxWidth
+    if (exceeds(item.style.height, item.style.maxHeight)) style.height = style.maxHeight
     const handle = tree.newLeaf(style)
     for (const child of children) tree.addChild(handle, child.handle)
     if (item.measure) measurers.set(handle, item.measure)
@@ -57,6 +66,10 @@ function addItem(tree: TaffyTree, item: LayoutItem, measurers: Map<bigint, Measu
   } finally {
     style.free()
   }
+}
+
+function exceeds(length?: Dimension, limit?: Dimension): boolean {
+  return typeof length === 'number' && typeof limit === 'number' && length > limit
 }
 
 function computeWithMeasurers(

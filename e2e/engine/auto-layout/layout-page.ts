@@ -1,0 +1,18 @@
+// The dev server looks for dependencies only outside of workers.
+import 'taffy-layout/wasm'
+import type { SceneNode } from '../../../engine/document/records/scene-node'
+
+declare global {
+  var layOutInWorker: (nodes: SceneNode[]) => Promise<SceneNode[]>
+}
+
+window.layOutInWorker = (nodes) =>
+  new Promise((resolve, reject) => {
+    const worker = new Worker(new URL('./layout-worker.ts', import.meta.url), { type: 'module' })
+    worker.onerror = reject
+    worker.onmessage = ({ data }: MessageEvent<'ready' | SceneNode[]>) => {
+      if (data === 'ready') return worker.postMessage(nodes)
+      worker.terminate()
+      resolve(data)
+    }
+  })
