@@ -9,6 +9,30 @@ import { storeImage } from './commands/clipboard/images'
 import { pasteFromHTML } from './commands/clipboard/paste'
 import { placeFiles, placeImageFiles } from './commands/clipboard/place-files'
 import {
+  createComponentFromSelection,
+  createComponentSetFromComponents,
+} from './commands/components/create-component'
+import { focusComponent, goToMainComponent } from './commands/components/focus-component'
+import {
+  getInstanceComponentPropertyDefinitions,
+  getInstanceComponentPropertyValue,
+  setInstanceComponentProperty,
+  switchInstanceVariant,
+} from './commands/components/instance-properties'
+import { createInstanceFromComponent, detachInstance } from './commands/components/instances'
+import {
+  addPropertyDefinition,
+  getComponentSetPropertyDefs,
+  removePropertyDefinition,
+  renamePropertyDefinition,
+} from './commands/components/property-definitions'
+import {
+  collectVariantOptions,
+  findVariantByValues,
+  getComponentSetVariantConflicts,
+  getDefaultVariantForComponentSet,
+} from './commands/components/variants'
+import {
   getChildren,
   getImage,
   getLayerTree,
@@ -116,6 +140,35 @@ import {
 } from './commands/structure/wrap'
 import { loadFontsForNodes } from './commands/text/load-fonts'
 import { commitTextEdit, startTextEditing } from './commands/text/text-editing'
+import { bindVariable, unbindVariable } from './commands/variables/bindings'
+import {
+  addMode,
+  duplicateMode,
+  removeMode,
+  renameMode,
+  setActiveMode,
+  setDefaultMode,
+} from './commands/variables/modes'
+import {
+  getCollection,
+  getCollectionCount,
+  getCollections,
+  getVariable,
+  getVariableCount,
+  getVariablesByType,
+  getVariablesForCollection,
+  resolveColorVariable,
+  resolveNumberVariable,
+} from './commands/variables/queries'
+import {
+  addCollection,
+  addVariable,
+  removeCollection,
+  removeVariable,
+  renameCollection,
+  renameVariable,
+  updateVariableValue,
+} from './commands/variables/variables'
 
 /** Each function listed here becomes a member of `Editor`, bound to that editor's context. */
 export const editorCommands = {
@@ -230,6 +283,50 @@ export const editorCommands = {
 
   setLayoutMode,
   reorderInAutoLayout,
+
+  createComponentFromSelection,
+  createComponentSetFromComponents,
+  createInstanceFromComponent,
+  detachInstance,
+  focusComponent,
+  goToMainComponent,
+  getComponentSetPropertyDefs,
+  addPropertyDefinition,
+  removePropertyDefinition,
+  renamePropertyDefinition,
+  collectVariantOptions,
+  findVariantByValues,
+  getDefaultVariantForComponentSet,
+  getComponentSetVariantConflicts,
+  getInstanceComponentPropertyDefinitions,
+  getInstanceComponentPropertyValue,
+  setInstanceComponentProperty,
+  switchInstanceVariant,
+
+  getVariable,
+  getVariablesByType,
+  getVariablesForCollection,
+  getVariableCount,
+  getCollection,
+  getCollections,
+  getCollectionCount,
+  resolveColorVariable,
+  resolveNumberVariable,
+  addVariable,
+  removeVariable,
+  renameVariable,
+  updateVariableValue,
+  addCollection,
+  removeCollection,
+  renameCollection,
+  addMode,
+  duplicateMode,
+  removeMode,
+  renameMode,
+  setDefaultMode,
+  setActiveMode,
+  bindVariable,
+  unbindVariable,
 
   startTextEditing,
   commitTextEdit,

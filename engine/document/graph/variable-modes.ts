@@ -4,7 +4,7 @@ import type { GraphCore } from './graph-core'
 import { closestNode } from './traversal'
 import { getVariablesForCollection } from './variables'
 
-function findMode(
+export function findMode(
   graph: GraphCore,
   collectionId: string,
   modeId: string,

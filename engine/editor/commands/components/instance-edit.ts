@@ -1,0 +1,53 @@
+import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { type SubtreeSnapshot, snapshotSubtree } from '../../../document/graph/subtree-snapshot'
+import { copyFieldValues } from '../../../document/graph/synced-fields'
+import { copyNode } from '../../../document/records/copy-node'
+import type { NodeId } from '../../../document/records/node-id'
+import { keysOf, omitKeys, valuesEqual } from '../../../document/records/plain-data'
+import type { SceneNode } from '../../../document/records/scene-node'
+import type { EditorCommandContext } from '../../command-context'
+
+/**
+ * Runs an edit that changes fields in an instance or swaps components in it, as one undo step.
+ * Swapping back would create the content under new ids and without its edits, so undo and redo
+ * switch between two snapshots.
+ */
+export function editInstanceWithUndo(
+  context: EditorCommandContext,
+  label: string,
+  id: NodeId,
+  edit: () => void,
+): void {
+  const before = snapshotSubtree(context.graph, id)
+  edit()
+  context.runLayoutForNode(id)
+  const after = snapshotSubtree(context.graph, id)
+  const transition = (from: SubtreeSnapshot, to: SubtreeSnapshot) => () => {
+    applyDifference(context.graph, from, to)
+    context.runLayoutForNode(id)
+    context.requestRender()
+  }
+  context.undo.push({
+    label,
+    forward: transition(before, after),
+    inverse: transition(after, before),
+  })
+  context.requestRender()
+}
+
+/** A swap replaces all children of a node, so recreated nodes need no reordering. */
+function applyDifference(graph: SceneGraph, from: SubtreeSnapshot, to: SubtreeSnapshot): void {
+  for (const id of from.keys()) if (!to.has(id)) graph.deleteNode(id)
+  for (const record of to.values()) {
+    const previous = from.get(record.id)
+    if (previous) updateChangedFields(graph, previous, record)
+    else if (record.parentId && graph.getNode(record.parentId))
+      graph.createNode(record.type, record.parentId, copyNode(record))
+  }
+}
+
+function updateChangedFields(graph: SceneGraph, from: SceneNode, to: SceneNode): void {
+  const fields = keysOf(omitKeys(to, ['id', 'parentId', 'childIds', 'source']))
+  const changed = fields.filter((field) => !valuesEqual(from[field], to[field]))
+  if (changed.length > 0) graph.updateNode(to.id, copyFieldValues(to, changed))
+}

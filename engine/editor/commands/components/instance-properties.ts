@@ -1,0 +1,99 @@
+import { parentOf } from '../../../document/geometry/node-transform'
+import type { SceneGraph } from '../../../document/graph/scene-graph'
+import type { ComponentPropertyDefinition } from '../../../document/records/component-fields'
+import type { NodeId } from '../../../document/records/node-id'
+import type { SceneNode } from '../../../document/records/scene-node'
+import type { EditorCommandContext } from '../../command-context'
+import { editInstanceWithUndo } from './instance-edit'
+import { applyInstanceProperty, findComponentByIdOrKey } from './property-references'
+import { findVariantByValues, variantValueOf } from './variants'
+
+function findInstance(graph: SceneGraph, id: NodeId): SceneNode | undefined {
+  const node = graph.getNode(id)
+  return node?.type === 'INSTANCE' ? node : undefined
+}
+
+function instancePropertyDefinitions(
+  graph: SceneGraph,
+  instance: SceneNode,
+): ComponentPropertyDefinition[] {
+  const component = graph.getMainComponent(instance.id)
+  if (!component) return []
+  const parent = parentOf(component, graph)
+  const owners = parent?.type === 'COMPONENT_SET' ? [parent, component] : [component]
+  return owners
+    .flatMap((owner) => owner.componentPropertyDefinitions)
+    .filter(({ id }, index, all) => all.findIndex((other) => other.id === id) === index)
+}
+
+/** Those of the main component's set, then those of the main component. */
+export function getInstanceComponentPropertyDefinitions(
+  { graph }: EditorCommandContext,
+  instanceId: NodeId,
+): ComponentPropertyDefinition[] {
+  const instance = findInstance(graph, instanceId)
+  return instance ? instancePropertyDefinitions(graph, instance) : []
+}
+
+export function getInstanceComponentPropertyValue(
+  { graph }: EditorCommandContext,
+  instanceId: NodeId,
+  { id, name, type, defaultValue }: ComponentPropertyDefinition,
+): string {
+  const instance = findInstance(graph, instanceId)
+  if (!instance) return defaultValue
+  if (type === 'VARIANT') {
+    const component = graph.getMainComponent(instanceId)
+    return (component && variantValueOf(component, name)) ?? defaultValue
+  }
+  const value = instance.componentPropertyAssignments[id] ?? defaultValue
+  return type === 'INSTANCE_SWAP' ? (findComponentByIdOrKey(graph, value) ?? value) : value
+}
+
+export function setInstanceComponentProperty(
+  context: EditorCommandContext,
+  instanceId: NodeId,
+  propertyId: string,
+  value: string,
+): void {
+  const { graph } = context
+  const instance = findInstance(graph, instanceId)
+  const definition =
+    instance && instancePropertyDefinitions(graph, instance).find(({ id }) => id === propertyId)
+  if (!definition) return
+  if (definition.type === 'VARIANT') {
+    switchInstanceVariant(context, instanceId, definition.name, value)
+    return
+  }
+  editInstanceWithUndo(context, `Change ${definition.name}`, instanceId, () =>
+    applyInstanceProperty(graph, instance, propertyId, value),
+  )
+}
+
+/** Swaps to the variant that differs from the current one in this value, if there is one. */
+export function switchInstanceVariant(
+  context: EditorCommandContext,
+  instanceId: NodeId,
+  name: string,
+  value: string,
+): void {
+  const { graph } = context
+  const instance = findInstance(graph, instanceId)
+  const current = instance && graph.getMainComponent(instanceId)
+  if (!instance || !current?.parentId) return
+  const wanted = { ...current.componentPropertyValues, [name]: value }
+  const target = findVariantByValues(context, current.parentId, wanted)
+  if (!target || target === current || graph.isDescendant(instanceId, target.id)) return
+  editInstanceWithUndo(context, 'Switch variant', instanceId, () => {
+    graph.swapInstanceComponent(instanceId, target.id)
+    reapplyInstanceComponentProperties(graph, instance)
+  })
+}
+
+function reapplyInstanceComponentProperties(graph: SceneGraph, instance: SceneNode): void {
+  const definitions = instancePropertyDefinitions(graph, instance)
+  for (const [propertyId, value] of Object.entries(instance.componentPropertyAssignments)) {
+    if (definitions.some(({ id, type }) => id === propertyId && type !== 'VARIANT'))
+      applyInstanceProperty(graph, instance, propertyId, value)
+  }
+}
