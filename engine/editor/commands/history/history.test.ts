@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { CONTAINER_TYPES } from '../../../document/records/scene-node'
+import { CONTAINER_TYPES, type SceneNodeType } from '../../../document/records/scene-node'
+import type { Variable } from '../../../document/records/variable'
 import {
   expectConsistentTree,
   geometryPath,
@@ -9,6 +10,7 @@ import { type SeededRandom, seededRandom } from '../../../document/testing/seede
 import { loadTestFonts } from '../../../fonts/testing/test-fonts'
 import { encodeClipboardHtml } from '../../../interchange/clipboard/clipboard-html'
 import { resizeGeometry, snapshotGeometry } from '../../../layout/constraint-resize'
+import { componentFixture } from '../../testing/component-fixture'
 import { documentState, editorFixture, withLayoutTolerance } from '../../testing/editor-fixture'
 import { capturePositions } from './changes-entry'
 import { capturePlacements } from './placements'
@@ -20,6 +22,8 @@ const LAYOUT_CHANGES = [
   { layoutPositioning: 'ABSOLUTE' },
   { layoutPositioning: 'AUTO' },
   { visible: false },
+  { counterAxisAlign: 'STRETCH' },
+  { layoutGrow: 1 },
 ] as const
 
 function randomCommands(
@@ -111,6 +115,7 @@ function randomCommands(
     () => editor.setLayoutMode(anyContainerId(), random.pick(LAYOUT_MODES)),
     () => editor.updateNodeWithUndo(anyNode().id, random.pick(LAYOUT_CHANGES)),
     () => editor.reorderInAutoLayout(anyNode().id, anyContainerId(), random.int(0, 3)),
+    editor.createComponentFromSelection,
     () => editor.undoAction(),
   ]
 }
@@ -139,6 +144,124 @@ test.each(Array.from({ length: 25 }, (_, seed) => seed))(
     expect(documentState(graph)).toEqual(withLayoutTolerance(start))
     while (editor.undo.canRedo) editor.redoAction()
     expect(documentState(graph)).toEqual(withLayoutTolerance(end))
+  },
+)
+
+/** None of them adds a node to a component that has instances: a sync never removes its copies. */
+function randomComponentCommands(
+  { editor, graph, page, small, heart, star }: ReturnType<typeof componentFixture>,
+  random: SeededRandom,
+): (() => unknown)[] {
+  const nodes = () => graph.flattenTree(page.id).map(({ node }) => node)
+  const anyId = (type: SceneNodeType) => random.pick(nodes().filter((it) => it.type === type)).id
+  const anyInstanceId = () =>
+    random.pick(graph.getChildren(page.id).filter((it) => it.componentId))?.id ?? ''
+  const name = () => random.pick(['Size', 'State', 'Tone'])
+  const withProperty = (command: (setId: string, id: string, name: string) => void) => () => {
+    const setId = anyId('COMPONENT_SET')
+    command(setId, random.pick(editor.getComponentSetPropertyDefs(setId))?.id ?? '', name())
+  }
+  const withMode =
+    (command: (collectionId: string, modeId: string, name: string) => unknown) => () => {
+      const collection = random.pick(editor.getCollections())
+      if (collection) command(collection.id, random.pick(collection.modes).modeId, name())
+    }
+  const withVariable = (command: (variable: Variable) => void) => () => {
+    const variable = random.pick(editor.getVariablesByType('FLOAT'))
+    if (variable) command(variable)
+  }
+  const addVariable = withMode((collectionId, modeId) =>
+    editor.addVariable({
+      id: graph.generateNodeId(),
+      name: name(),
+      type: 'FLOAT',
+      collectionId,
+      valuesByMode: { [modeId]: random.float() },
+      description: '',
+      hiddenFromPublishing: false,
+    }),
+  )
+  const bind = withVariable(({ id }) => editor.bindVariable(random.pick(nodes()).id, 'x', id))
+  return [
+    () => {
+      const ids = ['A/Small', 'A/Large'].map((name) => {
+        editor.select([editor.createShape('FRAME', 0, 0, 9, 9, page.id, name)])
+        editor.createComponentFromSelection()
+        return editor.getSelectedNode()!.id
+      })
+      editor.select(ids)
+      editor.createComponentSetFromComponents()
+    },
+    () => editor.createInstanceFromComponent(anyId('COMPONENT')),
+    () => {
+      editor.select([anyInstanceId()])
+      editor.detachInstance()
+    },
+    () => editor.updateNodeWithUndo(small.id, { opacity: random.float() }),
+    () => editor.updateNodeWithUndo(anyId('TEXT'), { rotation: random.float() }),
+    () => editor.addPropertyDefinition(anyId('COMPONENT_SET'), name()),
+    withProperty(editor.renamePropertyDefinition),
+    withProperty(editor.removePropertyDefinition),
+    ...Object.entries({
+      Size: ['Small', 'Large'],
+      Label: ['Buy', 'Sell'],
+      Badge: ['true', 'false'],
+      Icon: [heart.id, star.id],
+    }).map(
+      ([id, values]) =>
+        () =>
+          editor.setInstanceComponentProperty(anyInstanceId(), id, random.pick(values)),
+    ),
+
+    () => {
+      const modes = [{ modeId: 'light', name: 'Light' }]
+      const id = graph.generateNodeId()
+      editor.addCollection({ id, name: name(), modes, defaultModeId: 'light', variableIds: [] })
+    },
+    withMode(random.pick([editor.renameCollection, editor.removeCollection])),
+    withMode(random.pick([editor.addMode, editor.duplicateMode])),
+    withMode(editor.removeMode),
+    withMode(random.pick([editor.renameMode, editor.setDefaultMode])),
+    addVariable,
+    addVariable,
+    withVariable(({ id }) => editor.renameVariable(id, name())),
+    withVariable(({ id }) => editor.updateVariableValue(id, 'light', random.float())),
+    withVariable(({ id }) => editor.removeVariable(id)),
+    bind,
+    bind,
+    () =>
+      editor.unbindVariable(
+        random.pick(nodes().filter((it) => it.boundVariables.x))?.id ?? '',
+        'x',
+      ),
+    () => editor.undoAction(),
+  ]
+}
+
+test.each(Array.from({ length: 15 }, (_, seed) => seed))(
+  'random component and variable commands undo and redo exactly (seed %i)',
+  async (seed) => {
+    const fixture = componentFixture()
+    const { editor, graph } = fixture
+    const random = seededRandom(seed)
+    const commands = randomComponentCommands(fixture, random)
+    const state = () => ({
+      nodes: documentState(graph),
+      instances: [...graph.instanceIndex.values()].flatMap((ids) => [...ids]).sort(),
+      variables: structuredClone([...graph.variables, ...graph.variableCollections]),
+      activeModes: new Map(graph.activeMode),
+    })
+    const runAndSync = async (command: () => unknown) => command()
+    const start = state()
+    for (let step = 0; step < 120; step++) await runAndSync(random.pick(commands))
+    editor.createShape('LINE', 0, 0, 1, 1)
+    expectConsistentTree(graph)
+    const end = state()
+
+    while (editor.undo.canUndo) await runAndSync(editor.undoAction)
+    expect(state()).toEqual(start)
+    while (editor.undo.canRedo) await runAndSync(editor.redoAction)
+    expect(state()).toEqual(end)
   },
 )
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { documentState } from '../../testing/editor-fixture'
 import { box, createInputFixture, undoLabels, type XY } from '../testing/input-fixture'
 
 /** A row at (100, 100) with a padding of 60 and three 60 × 60 children 40 apart. */
@@ -118,4 +119,45 @@ test('a padding edit previews, is canceled, or is committed by the next press', 
   expect(input.state.getState().autoLayoutPaddingEdit).toBeNull()
   editor.undoAction()
   expect(node('row').paddingLeft).toBe(60)
+})
+
+test.each([
+  ['Reorder', { altKey: false }, ['child1', 'child0', 'loose', 'child2']],
+  ['Duplicate', { altKey: true }, ['child0', 'child1', 'child0 copy', 'loose copy', 'child2']],
+])('nodes dropped into a row arrive in order, as one "%s" step', async (label, keys, names) => {
+  const { mouse, editor, graph } = await createInputFixture([
+    { ...row(), counterAxisAlign: 'STRETCH' },
+    box('loose', 0, 500, 40, 40),
+  ])
+  const before = documentState(graph)
+  editor.select(['child0', 'loose'])
+  mouse.drag([20, 520], [340, 190], keys)
+  expect(graph.getChildren('row')).toMatchObject(
+    names.map((name, index) => ({ name, y: 60, height: 60, ...(index === 1 && { x: 160 }) })),
+  )
+  expect(undoLabels(editor)).toEqual([label])
+  const after = documentState(graph)
+  editor.undoAction()
+  expect(documentState(graph)).toEqual(before)
+  editor.redoAction()
+  expect(documentState(graph)).toEqual(after)
+})
+
+test('a child dragged out of a row lands at the pointer, and the row closes the gap', async () => {
+  const { mouse, node, pageId } = await createInputFixture([row()])
+  mouse.drag([190, 190], [190, 590])
+  expect(node('child0')).toMatchObject({ parentId: pageId, x: 160, y: 560 })
+  expect(node('child1').x).toBe(60)
+})
+
+test('a resize previews the layout, without edits until the release', async () => {
+  const { mouse, editor, node } = await createInputFixture([{ ...row(), primaryAxisAlign: 'MAX' }])
+  editor.select(['row'])
+  mouse.down([480, 280])
+  mouse.move([530, 280])
+  expect(node('child0')).toMatchObject({ x: 110, source: { editedFields: [] } })
+  mouse.up()
+  expect(node('child0').x).toBe(110)
+  editor.undoAction()
+  expect(node('child0').x).toBe(60)
 })

@@ -1,0 +1,150 @@
+import { describe, expect, test } from 'vitest'
+import type { SceneNodeType } from '../../../document/records/scene-node'
+import { componentFixture } from '../../testing/component-fixture'
+import { documentState, editorFixture } from '../../testing/editor-fixture'
+
+describe('making components', () => {
+  test.each<[SceneNodeType[], SceneNodeType[], number]>([
+    [['FRAME'], ['COMPONENT'], 1],
+    [['RECTANGLE'], ['COMPONENT', 'RECTANGLE'], 1],
+    [['FRAME', 'GROUP'], ['COMPONENT', 'FRAME', 'GROUP'], 1],
+    [['COMPONENT'], ['COMPONENT'], 0],
+  ])('a selection of %j gives %j', (selected, result, entryCount) => {
+    const { editor, graph, page, add } = editorFixture()
+    editor.select(selected.map((type) => add(type).id))
+    editor.createComponentFromSelection()
+    expect(graph.flattenTree(page.id).map(({ node }) => node.type)).toEqual(result)
+    expect(editor.undo.undoStack).toHaveLength(entryCount)
+  })
+
+  function makeSet(...names: string[]) {
+    const fixture = editorFixture()
+    const components = names.map((name) => fixture.add('COMPONENT', { name }))
+    const before = documentState(fixture.graph)
+    fixture.editor.select(components.map(({ id }) => id))
+    fixture.editor.createComponentSetFromComponents()
+    const definitions = fixture.editor.getComponentSetPropertyDefs(components[0]!.parentId!)
+    return { ...fixture, components, before, definitions }
+  }
+
+  test('a set takes its properties from the names, and one undo brings the names back', () => {
+    const { editor, graph, components, before, definitions } = makeSet(
+      'Button/Primary/Large',
+      'Button / Secondary / Large',
+    )
+    expect(definitions).toMatchObject([
+      { name: 'Variant', defaultValue: 'Primary', variantOptions: ['Primary', 'Secondary'] },
+      { name: 'Property 2', defaultValue: 'Large', variantOptions: ['Large'] },
+    ])
+    expect(definitions[0]!.id).toMatch(/^prop:[0-9a-f]{16}$/)
+    expect(components[1]).toMatchObject({
+      name: 'Secondary, Large',
+      componentPropertyValues: { Variant: 'Secondary', 'Property 2': 'Large' },
+    })
+    expect(editor.undo.undoLabel).toBe('Create component set')
+    editor.undoAction()
+    expect(documentState(graph)).toEqual(before)
+  })
+
+  test('names of different depths give no properties, and one component no set', () => {
+    expect(makeSet('A/B', 'A/B/C')).toMatchObject({
+      definitions: [],
+      page: { childIds: [expect.anything()] },
+    })
+    expect(makeSet('A/B').editor.undo.canUndo).toBe(false)
+  })
+})
+
+describe('instances', () => {
+  test('a new instance stands beside its component on the page', () => {
+    const { editor, graph, large, set } = componentFixture()
+    const id = editor.createInstanceFromComponent(large.id)!
+    expect(graph.getNode(id)).toMatchObject({ x: 700, y: 200, componentId: large.id })
+    expect([...editor.state.selectedIds]).toEqual([id])
+    expect(editor.createInstanceFromComponent(set.id)).toBeNull()
+  })
+
+  test('a detached instance follows its component again after undo', () => {
+    const { editor, graph, small, instance, listen } = componentFixture()
+    const updates = listen('node:updated')
+    editor.select([instance.id])
+    editor.detachInstance()
+    expect([updates, graph.getInstances(small.id)]).toEqual([
+      [[instance.id, { type: 'FRAME' }]],
+      [],
+    ])
+    editor.undoAction()
+    expect(graph.getInstances(small.id)).toEqual([instance])
+  })
+
+  test('going to the main component switches the page and centers it, also when rotated', async () => {
+    const { editor, graph, page, state, add } = editorFixture()
+    const component = add('COMPONENT', { x: 50, y: 20, rotation: 90 }, graph.addPage('Other'))
+    editor.select([graph.createInstance(component.id, page.id)!.id])
+    await editor.goToMainComponent()
+    expect(state).toMatchObject({
+      currentPageId: component.parentId,
+      selectedIds: new Set([component.id]),
+      panX: expect.closeTo(400),
+      panY: expect.closeTo(330),
+    })
+  })
+})
+
+describe('variants', () => {
+  test('lookups go by position, with the default values first', () => {
+    const { editor, set, small, large } = componentFixture()
+    expect(editor.collectVariantOptions(set.id)).toEqual(
+      new Map([['Size', new Set(['Large', 'Small'])]]),
+    )
+    expect(editor.findVariantByValues(set.id, {})).toBe(small)
+    expect(editor.getDefaultVariantForComponentSet(set.id)).toBe(large)
+    expect(editor.getDefaultVariantForComponentSet(small.id)).toBeUndefined()
+  })
+
+  test('values follow a renamed property, and conflict once it is removed', () => {
+    const { editor, set, small, large } = componentFixture()
+    editor.addPropertyDefinition(set.id, 'constructor')
+    editor.renamePropertyDefinition(set.id, 'Size', 'Scale')
+    expect(small.componentPropertyValues).toEqual({ Scale: 'Small' })
+    expect(editor.getComponentSetVariantConflicts(set.id)).toEqual([])
+    editor.removePropertyDefinition(set.id, 'Size')
+    expect(editor.getComponentSetVariantConflicts(set.id)).toEqual([
+      { values: { constructor: '' }, componentIds: [large.id, small.id] },
+    ])
+  })
+
+  test('a value that no variant has changes nothing', () => {
+    const { editor, instance } = componentFixture()
+    editor.switchInstanceVariant(instance.id, 'Size', 'Huge')
+    expect(editor.undo.canUndo).toBe(false)
+  })
+})
+
+test('instance properties show in the content, and outlast a variant switch and a sync', async () => {
+  const { editor, graph, instance, large, heart } = componentFixture()
+  const values = { Label: 'Buy', Badge: 'false', Icon: 'heart-key', Size: 'Large' }
+  for (const [id, value] of Object.entries(values))
+    editor.setInstanceComponentProperty(instance.id, id, value)
+  graph.updateNode(large.id, { opacity: 0.5 })
+  await Promise.resolve()
+
+  expect(instance).toMatchObject({ name: 'Large', width: 160, opacity: 0.5 })
+  expect(graph.flattenTree(instance.id).map(({ node }) => node)).toMatchObject([
+    { type: 'FRAME' },
+    { text: 'Buy' },
+    { name: 'badge', visible: false },
+    { name: 'heart', componentId: heart.id },
+    { name: 'heart outline' },
+  ])
+  const shown = editor
+    .getInstanceComponentPropertyDefinitions(instance.id)
+    .map((definition) => editor.getInstanceComponentPropertyValue(instance.id, definition))
+  expect(shown).toEqual(['Large', 'Buy', 'false', heart.id])
+  expect(editor.undo.undoStack.map(({ label }) => label)).toEqual([
+    'Change Label',
+    'Change Badge',
+    'Change Icon',
+    'Switch variant',
+  ])
+})
