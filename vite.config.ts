@@ -21,5 +21,7 @@ export default defineConfig({
   },
   // Only a worker imports it. Found late, it would make the dev server reload the page.
   optimizeDeps: { include: ['ml-kmeans'] },
+  // The default format has no top-level await, which the engine's layout needs.
+  worker: { format: 'es' },
   server: { host: '127.0.0.1' },
 })
