@@ -41,7 +41,7 @@ function randomCommands(
     () => {
       const type = random.pick(['FRAME', 'GROUP', 'SECTION', 'TEXT', 'VECTOR'] as const)
       const id = editor.createShape(type, length(), length(), length(), length(), anyContainerId())
-      graph.updateNode(id, {
+      editor.updateNode(id, {
         textAutoResize: 'HEIGHT',
         horizontalConstraint: 'SCALE',
         fillGeometry: [geometryPath(['moveTo', 3, 4])],
@@ -273,6 +273,17 @@ test('undo of a move between parents restores the stacking, whatever the selecti
   editor.commitMoveWithReparent(before)
   editor.undoAction()
   expect(page.childIds).toEqual(ids)
+})
+
+test('undo of a move into an auto layout restores the size that the layout overwrote', () => {
+  const { editor, graph, add } = editorFixture()
+  const node = add('RECTANGLE', { layoutAlignSelf: 'STRETCH' })
+  const before = capturePlacements(graph, [node.id])
+  graph.reparentNode(node.id, add('FRAME', { width: 300, layoutMode: 'VERTICAL' }).id)
+  editor.commitMoveWithReparent(before)
+  expect(node.width).toBe(300)
+  editor.undoAction()
+  expect(node.width).toBe(100)
 })
 
 test('a page snapshot can be restored more than once', () => {

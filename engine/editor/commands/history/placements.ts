@@ -5,6 +5,7 @@ import type { Point } from '../../../document/records/point'
 import type { NodeLookup } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
 import { applyChanges } from './changes-entry'
+import { captureLayoutBoxes, overwrittenBoxes } from './layout-boxes'
 
 /** A node's parent, its index there and its position in that parent's coordinates. */
 export type Placement = ChildSlot & Point
@@ -47,10 +48,16 @@ export function pushPlacementsEntry(
   const after = capturePlacements(context.graph, before.keys())
   if (after.size === 0) return
   const oldParentIds = [...before.values()].map(({ parentId }) => parentId)
-  for (const id of new Set([...after.keys(), ...oldParentIds])) context.runLayoutForNode(id)
+  const layoutIds = new Set([...after.keys(), ...oldParentIds])
+  const boxes = captureLayoutBoxes(context.graph, existingNodes(context.graph, layoutIds))
+  for (const id of layoutIds) context.runLayoutForNode(id)
+  const overwritten = overwrittenBoxes(context.graph, boxes)
   context.undo.push({
     label,
     forward: () => applyPlacements(context, after),
-    inverse: () => applyPlacements(context, before),
+    inverse() {
+      applyChanges(context, overwritten, [])
+      applyPlacements(context, before)
+    },
   })
 }
