@@ -5,7 +5,7 @@ import {
   parentOf,
 } from '../../../document/geometry/node-transform'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { existingNodes } from '../../../document/graph/traversal'
+import { ancestorsOf, existingNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
@@ -24,9 +24,20 @@ const SPACE_BEFORE: Record<Alignment, number> = { min: 0, center: 0.5, max: 1 }
 
 const MIN_DISTRIBUTED_NODES = 3
 
-function moveOnPage(graph: SceneGraph, node: SceneNode, axis: Axis, distance: number): void {
-  const delta = pageDeltaToParent(node, graph, { x: 0, y: 0, [AXIS_FIELDS[axis].start]: distance })
-  graph.updateNode(node.id, { x: node.x + delta.x, y: node.y + delta.y })
+/** Moves each node along a page axis until `startOf` gives its target. */
+function moveToTargets(
+  graph: SceneGraph,
+  axis: Axis,
+  targets: ReadonlyMap<SceneNode, number>,
+  startOf: (node: SceneNode) => number,
+): void {
+  // Outermost first: a container carries the nodes inside it along.
+  const depthOf = (node: SceneNode) => ancestorsOf(graph, node.id).length
+  for (const [node, target] of [...targets].sort(([a], [b]) => depthOf(a) - depthOf(b))) {
+    const onPage = { x: 0, y: 0, [AXIS_FIELDS[axis].start]: target - startOf(node) }
+    const delta = pageDeltaToParent(node, graph, onPage)
+    graph.updateNode(node.id, { x: node.x + delta.x, y: node.y + delta.y })
+  }
 }
 
 function moveWithUndo(
@@ -58,10 +69,13 @@ function alignTogether(
 ): void {
   const { start, size } = AXIS_FIELDS[axis]
   const union = absoluteBoundsOfNodes(nodes, (id) => graph.getBoxOrigin(id))
-  for (const node of nodes) {
-    const target = union[start] + (union[size] - node[size]) * SPACE_BEFORE[alignment]
-    moveOnPage(graph, node, axis, target - graph.getBoxOrigin(node.id)[start])
-  }
+  const targets = new Map(
+    nodes.map((node) => [
+      node,
+      union[start] + (union[size] - node[size]) * SPACE_BEFORE[alignment],
+    ]),
+  )
+  moveToTargets(graph, axis, targets, (node) => graph.getBoxOrigin(node.id)[start])
 }
 
 /** Aligns one node in its parent, or the upright boxes of several with each other. */
@@ -105,11 +119,13 @@ function spaceEvenly(graph: SceneGraph, nodes: SceneNode[], axis: Axis): void {
   const last = spans.at(-1)!
   const totalSize = spans.reduce((sum, span) => sum + span.size, 0)
   const gap = (last.start + last.size - first.start - totalSize) / (spans.length - 1)
+  const targets = new Map<SceneNode, number>()
   let cursor = first.start
   for (const span of spans) {
-    moveOnPage(graph, span.node, axis, cursor - span.start)
+    targets.set(span.node, cursor)
     cursor += span.size + gap
   }
+  moveToTargets(graph, axis, targets, (node) => decomposeAbsoluteTransform(node, graph)[boundStart])
 }
 
 /** Evens out the gaps between the nodes' rotated bounds. */

@@ -59,6 +59,15 @@ describe('updates', () => {
     for (const value of [0.5, -1]) editor.setOpacity(value, 'slider')
     expect([node.opacity, editor.undo.undo(), node.opacity]).toEqual([0, 'Set opacity', 1])
   })
+
+  test('undo of a slider drag restores a node that had its first value already', () => {
+    const { editor, add } = editorFixture()
+    const nodes = [add('TEXT'), add('TEXT', { opacity: 0.5 })]
+    editor.select(nodes.map(({ id }) => id))
+    for (const value of [0.5, 0.4]) editor.setOpacity(value, 'slider')
+    editor.undoAction()
+    expect(nodes.map(({ opacity }) => opacity)).toEqual([1, 0.5])
+  })
 })
 
 describe('nudging', () => {
@@ -137,6 +146,19 @@ describe('aligning', () => {
     expect(nodes.map(({ id }) => graph.getBoxOrigin(id))).toEqual(
       [400, 400, 480].map((x) => closeTo({ x, y: 0 })),
     )
+  })
+
+  test.each([
+    ['aligned', [0, 0, 0, 0]],
+    ['distributed', [600, 300, 0, 900]],
+  ])('a node that is %s together with its container moves once', (action, expected) => {
+    const { editor, graph, add } = editorFixture()
+    const frame = add('FRAME', { x: 200 })
+    const nodes = [add('STAR', { x: 20 }, frame), frame, add('STAR'), add('STAR', { x: 900 })]
+    const ids = nodes.map(({ id }) => id)
+    if (action === 'aligned') editor.alignNodes(ids, 'horizontal', 'min')
+    else editor.distributeNodes(ids, 'horizontal')
+    expect(ids.map((id) => graph.getBoxOrigin(id).x)).toEqual(expected)
   })
 
   test('distributing evens the gaps between rotated bounds, unless auto layout places a node', () => {

@@ -59,10 +59,13 @@ export function setOpacity(
   if (!Number.isFinite(value)) return
   const label = 'Set opacity'
   const opacity = clamp(value, 0, 1)
+  const selected = existingNodes(context.graph, context.state.selectedIds)
+  const changed = selected.filter((node) => node.opacity !== opacity)
+  if (changed.length === 0) return
+  // Merged entries keep only the first inverse, so it must cover the nodes that change later.
+  const recorded = coalesceKey ? selected : changed
   const updateSelection = () => {
-    for (const node of existingNodes(context.graph, context.state.selectedIds)) {
-      if (node.opacity !== opacity) updateNodeWithUndo(context, node.id, { opacity }, label)
-    }
+    for (const { id } of recorded) updateNodeWithUndo(context, id, { opacity }, label)
   }
   context.undo.runBatch(label, updateSelection, coalesceKey)
 }
