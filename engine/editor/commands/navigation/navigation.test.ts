@@ -1,5 +1,7 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { closeTo, RED } from '../../../document/testing/graph-fixture'
+import type { FontLoader } from '../../../fonts/load-node-fonts'
+import { createEditor } from '../../create-editor'
 import { editorFixture } from '../../testing/editor-fixture'
 
 describe('selection', () => {
@@ -92,6 +94,18 @@ describe('pages', () => {
       pageColor: RED,
       loading: false,
     })
+  })
+
+  test('of two quick switches only the second loads its fonts', async () => {
+    const loadFont = vi.fn<FontLoader>(async () => null)
+    const editor = createEditor({ loadFont })
+    const pageIds = ['First', 'Second'].map((fontFamily) => {
+      const { id } = editor.graph.addPage(fontFamily)
+      editor.graph.createNode('TEXT', id, { text: 'a', fontFamily })
+      return id
+    })
+    await Promise.all(pageIds.map(editor.switchPage))
+    expect(loadFont.mock.calls.map(([family]) => family)).toEqual(['Second'])
   })
 
   test('deleting the current page shows its neighbor; the last page and other nodes stay', () => {

@@ -28,6 +28,14 @@ test('a page switch fills the page in place once its client cannot', async () =>
   expect(client.terminate).toHaveBeenCalledOnce()
 })
 
+test('screens hear when loading starts and ends', async () => {
+  const { editor, pageId } = lazyEditor()
+  const seen: boolean[] = []
+  editor.onEditorEvent('repaint:requested', () => seen.push(editor.state.loading))
+  await editor.switchPage(pageId)
+  expect(seen.slice(-2)).toEqual([true, false])
+})
+
 test('a reset during the switch cancels the population', async () => {
   const { editor, pageId, lazy } = lazyEditor()
   const switching = editor.switchPage(pageId)

@@ -1,18 +1,26 @@
 import type { NodeId } from '../../../document/records/node-id'
 import {
   getFigPopulationWorker,
+  getLazyFigImportContext,
   setFigPopulationWorker,
 } from '../../../interchange/fig/file/lazy-context'
 import type { EditorCommandContext } from '../../command-context'
+
+export function setLoading(context: EditorCommandContext, loading: boolean): void {
+  if (context.state.loading === loading) return
+  context.state.loading = loading
+  context.requestRepaint()
+}
 
 /** Fills the instances of a lazily imported page while the canvas waits. True when it changed. */
 export async function populatePage(
   context: EditorCommandContext,
   pageId: NodeId,
 ): Promise<boolean> {
-  const { graph, pages, state } = context
+  const { graph, pages } = context
+  if (!getLazyFigImportContext(graph)) return false
   const { switchToken, resetEpoch } = pages
-  state.loading = true
+  setLoading(context, true)
   try {
     pages.populationClient ??= getFigPopulationWorker(graph)
     const isPopulated = (await pages.populationClient?.populate(pageId)) ?? null
@@ -24,10 +32,7 @@ export async function populatePage(
     )
     return resetEpoch === pages.resetEpoch && populateLazyFigPages(graph, [pageId])
   } finally {
-    if (switchToken === pages.switchToken) {
-      state.loading = false
-      context.requestRepaint()
-    }
+    if (switchToken === pages.switchToken) setLoading(context, false)
   }
 }
 

@@ -1,9 +1,8 @@
 import { defaultPageColor } from '../../../document/records/color'
 import type { NodeId } from '../../../document/records/node-id'
-import { getLazyFigImportContext } from '../../../interchange/fig/file/lazy-context'
 import type { EditorCommandContext } from '../../command-context'
 import { loadFontsWhileHidden } from '../text/load-fonts'
-import { populatePage, releasePopulationClient } from './populate-page'
+import { populatePage, releasePopulationClient, setLoading } from './populate-page'
 import { clearSelection } from './selection'
 import { currentViewport } from './viewport'
 
@@ -40,8 +39,7 @@ export async function switchPage(context: EditorCommandContext, pageId: NodeId):
   if (page?.type !== 'CANVAS') return
   const token = ++context.pages.switchToken
   showPage(context, pageId)
-  const isPopulated =
-    getLazyFigImportContext(context.graph) && (await populatePage(context, pageId))
+  const isPopulated = await populatePage(context, pageId)
   if (token !== context.pages.switchToken) return
   await loadFontsWhileHidden(context, [...page.childIds])
   if (token !== context.pages.switchToken) return
@@ -51,12 +49,10 @@ export async function switchPage(context: EditorCommandContext, pageId: NodeId):
 
 /** Forgets every page's viewport and cancels a running page switch. */
 export function clearPageViewports(context: EditorCommandContext): void {
-  const { pages, state } = context
+  const { pages } = context
   pages.switchToken++
   pages.resetEpoch++
   pages.viewports.clear()
   releasePopulationClient(context)
-  if (!state.loading) return
-  state.loading = false
-  context.requestRepaint()
+  setLoading(context, false)
 }
