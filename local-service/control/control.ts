@@ -54,6 +54,7 @@ export interface Control {
   failSeparation: LayerService['failSeparation']
   /** Gives the next separation result, seeded or requested, the flaws of real recognition. */
   spoilNextSeparation: LayerService['spoilNextSeparation']
+  expireNextSourceApplication: LayerService['expireNextSourceApplication']
 
   change(
     settings: Partial<Omit<Settings, 'capabilities'>> & { capabilities?: Partial<Capabilities> },
@@ -64,7 +65,13 @@ export function createControl(
   context: ServiceContext,
   log: RequestLog,
   faults: Faults,
-  { seedDocument, stepSeparation, failSeparation, spoilNextSeparation }: LayerService,
+  {
+    seedDocument,
+    stepSeparation,
+    failSeparation,
+    spoilNextSeparation,
+    expireNextSourceApplication,
+  }: LayerService,
 ): Control {
   const { records, settings } = context
 
@@ -111,6 +118,7 @@ export function createControl(
     stepSeparation,
     failSeparation,
     spoilNextSeparation,
+    expireNextSourceApplication,
     change({ capabilities, ...others }) {
       Object.assign(settings, others)
       Object.assign(settings.capabilities, capabilities)

@@ -28,6 +28,8 @@ export interface LayerService {
   /** Fails the document's separation, without a result. */
   failSeparation(documentId: string, status?: 'failed' | 'partial_failed'): LayerDocument
   spoilNextSeparation(flaws: SeparationFlaws): void
+  /** The next source application is carried out, but its receipt says `is_current: false`. */
+  expireNextSourceApplication(): void
   /** Returns undefined if the run is not a separation. */
   cancelSeparation(runId: string): { document: LayerDocument } | undefined
 }
@@ -38,8 +40,12 @@ export function layerRoutes(options: LayerOptions): LayerService {
   const store = openLayerStore(options)
   const present = (record: LayerDocumentRecord) =>
     presentDocument(record, record.projectId ? store.projects.get(record.projectId) : undefined)
+  let isNextApplicationCurrent = true
 
   return {
+    expireNextSourceApplication() {
+      isNextApplicationCurrent = false
+    },
     routes: [
       {
         method: 'POST',
@@ -63,7 +69,8 @@ export function layerRoutes(options: LayerOptions): LayerService {
         pattern: `${DOCUMENT}/source-applications`,
         handle(request) {
           const record = replaceSource(store, ownDocument(request), jsonBody(request))
-          const application = { id: record.source.assetId, is_current: true }
+          const application = { id: record.source.assetId, is_current: isNextApplicationCurrent }
+          isNextApplicationCurrent = true
           return { data: { document: present(record), application } }
         },
       },
