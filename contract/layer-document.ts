@@ -186,3 +186,6 @@ export const LayerDocumentSchema = openObject({
   document: LayerDocumentBodySchema,
 })
 export type LayerDocument = v.InferOutput<typeof LayerDocumentSchema>
+
+/** The largest layer image that the host reads. Repainted photographs are saved as PNG and are large. */
+export const LAYER_ASSET_MAX_BYTES = 128 * 1024 * 1024

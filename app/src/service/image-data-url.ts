@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { ImageDataUrlPayload } from '../../../contract/assets'
+import { LAYER_ASSET_MAX_BYTES } from '../../../contract/layer-document'
 import { apiBaseUrl } from '../settings/base-urls'
 import { parseUrl } from '../settings/parse-url'
 import { classifyImageSource, type ImageSource, savedImageId } from './image-source'
@@ -13,9 +14,6 @@ import {
 } from './protected-file'
 
 const IMAGE_DATA_URL_MAX_BYTES = 25 * 1024 * 1024
-
-/** The layer editor saves repainted photographs as PNG, which often exceeds the general limit. */
-const LAYER_ASSET_MAX_BYTES = 128 * 1024 * 1024
 const MIME_BY_EXTENSION: Readonly<Record<string, string>> = {
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
