@@ -1,0 +1,30 @@
+import type { BoundsRect, Size } from '../../engine/document/records/point'
+import { readLayerAsset } from '../../renderer/layer-host/layer-assets'
+import { createRaster, releaseRaster } from './raster'
+
+/** Decodes a data URL or an asset of the service. The caller closes the bitmap. */
+export async function loadBitmap(url: string): Promise<ImageBitmap> {
+  const blob = url.startsWith('data:')
+    ? await (await fetch(url)).blob()
+    : new Blob([await readLayerAsset(url)])
+  return createImageBitmap(blob)
+}
+
+/** Encodes the pixels as they are now. Unlike `toDataURL`, this doesn't block the page. */
+export function encodePng(canvas: HTMLCanvasElement): Promise<Blob> {
+  return new Promise((resolve, reject) => {
+    canvas.toBlob((png) => (png ? resolve(png) : reject(new Error('图片编码失败，请重试。'))))
+  })
+}
+
+/** Encodes a part of an image, scaled to `size`. Null when no raster can be made. */
+export async function cropToPng(
+  image: CanvasImageSource,
+  { x, y, width, height }: BoundsRect,
+  size: Size,
+): Promise<Blob | null> {
+  const raster = createRaster(size)
+  if (!raster) return null
+  raster.drawImage(image, x, y, width, height, 0, 0, size.width, size.height)
+  return encodePng(raster.canvas).finally(() => releaseRaster(raster))
+}
