@@ -12,6 +12,7 @@ import type { LoadFont } from './fonts/preload-document-fonts'
 import { loadFontManifest, setUpFonts } from './fonts/set-up-fonts'
 import { createIsland } from './island/create-island'
 import { disposeIsland } from './island/dispose-island'
+import { repairFeature } from './repair/repair-feature'
 import { canvasTheme } from './screen/canvas/canvas-theme'
 import { LayerEditorIsland } from './screen/layer-editor-island'
 import { separationFeature } from './separation/separation-feature'
@@ -52,7 +53,7 @@ export async function mountLayerEditor(
     loadFont,
     editor,
   })
-  island.features.push(separationFeature(island), colorCheckFeature(island))
+  island.features.push(separationFeature(island), colorCheckFeature(island), repairFeature(island))
 
   onStage('正在初始化画布…')
   const root = createRoot(hostElement)

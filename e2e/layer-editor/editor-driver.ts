@@ -60,6 +60,8 @@ export class EditorDriver {
   /** Also closes the guide that comes with the first document that has texts to review. */
   async waitUntilReady(): Promise<void> {
     await this.page.locator('.layer-editor-host:not([inert])').waitFor({ state: 'attached' })
+    // The guide waits for the repair canvas.
+    await this.page.locator('[data-ready="0"]').waitFor({ state: 'detached' })
     await this.nextFrames(3)
     const skipGuide = this.button('跳过引导')
     if (await skipGuide.isVisible()) await skipGuide.click()

@@ -1,8 +1,10 @@
 import { createStore } from 'zustand/vanilla'
+import { RepairCanvas } from '../painting/repair-canvas'
 import type { Island, IslandInputs } from './island'
 import { initialState } from './state'
 import { updateProtectedNodeIds } from './structure/protected-nodes'
 import { subscribeToEditor } from './subscribe-to-editor'
+import { disableLocalFonts } from './text/toggle-local-fonts'
 
 /** Creates the store and tracks the editor's changes. Timers begin with `startIsland`. */
 export function createIsland({ initialDocument, initialAdapter, ...inputs }: IslandInputs): Island {
@@ -12,7 +14,7 @@ export function createIsland({ initialDocument, initialAdapter, ...inputs }: Isl
     features: [],
     cleanups: [],
     screen: null,
-    repairCanvas: null,
+    repairCanvases: { source: new RepairCanvas(), clean: new RepairCanvas() },
     separationMotion: null,
     disposed: false,
     trackingDepth: 0,
@@ -22,8 +24,10 @@ export function createIsland({ initialDocument, initialAdapter, ...inputs }: Isl
     pendingZoom: null,
     zoomSettleTimer: undefined,
     styleChangeToken: 0,
+    localFonts: null,
+    localFontEpoch: 0,
   }
   updateProtectedNodeIds(island)
-  island.cleanups.push(...subscribeToEditor(island))
+  island.cleanups.push(...subscribeToEditor(island), () => disableLocalFonts(island))
   return island
 }

@@ -1,9 +1,10 @@
 import type { NodeId } from '../../engine/document/records/node-id'
 import type { EditorTool } from '../../engine/document/records/state/editor-state'
 import { hasReconstruction, separationBusy } from '../document/document-status'
+import type { RepairCanvas } from '../painting/repair-canvas'
 import type { Island } from './island'
 import { selectedNode } from './selection'
-import type { Surface } from './state'
+import type { RepairSurface, Surface } from './state'
 import { isProtected, selectionHasProtected } from './structure/protected-nodes'
 
 export function isSeparated(island: Island): boolean {
@@ -73,6 +74,14 @@ export function highlightedTool(island: Island): EditorTool | null {
 export function usesRepairHistory(island: Island): boolean {
   const { viewMode, repairMode } = island.store.getState()
   return viewMode === 'clean' || repairMode
+}
+
+export function activeRepairSurface(island: Island): RepairSurface {
+  return island.store.getState().viewMode === 'source' ? 'source' : 'clean'
+}
+
+export function activeRepairCanvas(island: Island): RepairCanvas {
+  return island.repairCanvases[activeRepairSurface(island)]
 }
 
 export function canStepHistory(island: Island, step: 'canUndo' | 'canRedo'): boolean {

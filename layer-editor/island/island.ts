@@ -6,8 +6,10 @@ import type { NodeId } from '../../engine/document/records/node-id'
 import type { BoundsRect, Point } from '../../engine/document/records/point'
 import type { Editor } from '../../engine/editor/create-editor'
 import type { LayerDocumentAdapter } from '../document/adapter'
+import type { LocalFontStore } from '../fonts/local-font-store'
 import type { LoadFont } from '../fonts/preload-document-fonts'
-import type { IslandState } from './state'
+import type { RepairCanvas } from '../painting/repair-canvas'
+import type { IslandState, RepairSurface } from './state'
 
 export interface IslandInputs
   extends Omit<LayerEditorMountOptions, 'document' | 'signal' | 'onStage'> {
@@ -57,6 +59,13 @@ export interface IslandFeature {
   dispose?(): void
 }
 
+interface LocalFonts {
+  store: LocalFontStore
+  /** The faces that the font manager has been given. */
+  loadedFaceKeys: Set<string>
+  stopWatching(): void
+}
+
 /** One open document. Operations and selectors take it as their first argument. */
 export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 'initialAdapter'>> {
   readonly store: StoreApi<IslandState>
@@ -65,8 +74,8 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
   /** Run once by `disposeIsland`. */
   readonly cleanups: (() => void)[]
   screen: IslandScreen | null
-  /** The repair canvas of the current view, while one is mounted. */
-  repairCanvas: { undo(): void; redo(): void; deletePaste(): void } | null
+  /** Empty until the repair feature loads them. */
+  readonly repairCanvases: Record<RepairSurface, RepairCanvas>
   /** The waiting card of a separation, while it is mounted. */
   separationMotion: { reveal(): Promise<void> } | null
 
@@ -87,4 +96,8 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
   zoomSettleTimer: ReturnType<typeof setTimeout> | undefined
   /** Raising it cancels the style change that is waiting for a font. */
   styleChangeToken: number
+  /** Null while machine fonts are off. */
+  localFonts: LocalFonts | null
+  /** Rises whenever machine fonts are switched, and at teardown. */
+  localFontEpoch: number
 }

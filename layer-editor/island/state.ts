@@ -5,6 +5,8 @@ import type { BoundsRect, Point } from '../../engine/document/records/point'
 import type { EditorState, EditorTool } from '../../engine/document/records/state/editor-state'
 import type { LayerDocumentAdapter } from '../document/adapter'
 import { hasReconstruction } from '../document/document-status'
+import type { RepairTool } from '../painting/brush'
+import type { RasterPoint } from '../painting/raster'
 import { readPanelVisible } from './workspace/panel-storage'
 
 export type SaveState = 'saved' | 'dirty' | 'saving' | 'conflict' | 'error'
@@ -12,6 +14,8 @@ export type SaveState = 'saved' | 'dirty' | 'saving' | 'conflict' | 'error'
 export type ViewMode = 'source' | 'reconstructed' | 'clean'
 /** One of the two panels of the comparison workspace. */
 export type Surface = 'source' | 'reconstructed'
+/** An image that can be painted on, named after the view that shows it. */
+export type RepairSurface = 'source' | 'clean'
 export type RevealPhase = 'idle' | 'preparing' | 'revealing'
 
 /** What a document from the service replaces. */
@@ -66,22 +70,42 @@ interface LayerListState {
 interface FontState {
   fontSearchText: string
   localFontsEnabled: boolean
+  localFontsLoading: boolean
   localFontEntries: LayerFont[]
   resolvingLocalFamily: string
+}
+
+/** In canvas pixels. */
+export interface RegionSelection {
+  surface: RepairSurface
+  rect: BoundsRect
+}
+
+interface CopiedRegion extends RegionSelection {
+  png: Blob
 }
 
 interface RepairState {
   /** A repair canvas takes the pointer input. */
   repairMode: boolean
+  repairTool: RepairTool
+  /** The document is being saved and its layers rendered, before the source can be painted on. */
+  enteringRepairMode: boolean
   hasUnappliedBitmapEdit: boolean
   repairHistory: { canUndo: boolean; canRedo: boolean }
   pastePending: boolean
   applyingSourceBitmap: boolean
   applyingBackgroundRepair: boolean
+  /** The source's URL on entering repair mode, so that a save's response can't reload the canvas. */
   pinnedSourceUrl: string
+  /** The layers above the source image as a data URL, shown over its repair canvas. */
   overlayRaster: string
   regionSelectionMode: boolean
-  regionSelection: { surface: 'source' | 'clean'; rect: BoundsRect } | null
+  regionSelection: RegionSelection | null
+  regionDrag: { surface: RepairSurface; pointerId: number; start: RasterPoint } | null
+  copiedRegion: CopiedRegion | null
+  copyingRegion: boolean
+  pastingRegion: boolean
 }
 
 export interface IslandState
@@ -118,6 +142,7 @@ export const REPAIR_MODE_OFF = {
 export const REGION_SELECTION_OFF = {
   regionSelectionMode: false,
   regionSelection: null,
+  regionDrag: null,
 } satisfies Partial<IslandState>
 
 export function loadedState(
@@ -182,11 +207,17 @@ export function initialState(
 
     fontSearchText: '',
     localFontsEnabled: false,
+    localFontsLoading: false,
     localFontEntries: [],
     resolvingLocalFamily: '',
 
     ...REPAIR_MODE_OFF,
     ...REGION_SELECTION_OFF,
+    repairTool: 'heal',
+    enteringRepairMode: false,
+    copiedRegion: null,
+    copyingRegion: false,
+    pastingRegion: false,
     hasUnappliedBitmapEdit: false,
     repairHistory: { canUndo: false, canRedo: false },
     pastePending: false,

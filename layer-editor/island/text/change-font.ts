@@ -28,7 +28,7 @@ export async function selectFontFamily(island: Island, family: string): Promise<
   const summary = textSelectionInfo(island)?.summary
   if (!summary) return
   const isCurrent = styleChangeGuard(island)
-  const info = await resolveFamilyInfo(island, family)
+  const info = await resolveFamilyInfo(island, family, isCurrent)
   if (!info || !isCurrent()) return
   const face = resolveFace(info, summary.fontWeight.value, isItalic(summary))
   const change: Partial<TextStyle> = { fontFamily: family }

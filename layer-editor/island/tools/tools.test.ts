@@ -46,15 +46,15 @@ test.each<Partial<IslandState>>([
 
 test('the clean view sends undo and delete to the repair canvas, and a tool leads out of it', async () => {
   const { island, editor, state, node } = await openIsland(withText())
-  const repairCanvas = { undo: vi.fn(), redo: vi.fn(), deletePaste: vi.fn() }
-  island.repairCanvas = repairCanvas
+  const undo = vi.spyOn(island.repairCanvases.clean, 'undo')
+  const deletePaste = vi.spyOn(island.repairCanvases.clean, 'deletePaste')
   editor.updateNodeWithUndo('text', { x: 50 })
   await switchResultView(island, 'clean')
   island.store.setState({ pastePending: true, hasUnappliedBitmapEdit: true })
   undoInIsland(island)
   deleteSelection(island)
-  expect(repairCanvas.undo).toHaveBeenCalledOnce()
-  expect(repairCanvas.deletePaste).toHaveBeenCalledOnce()
+  expect(undo).toHaveBeenCalledOnce()
+  expect(deletePaste).toHaveBeenCalledOnce()
   expect(node('text').x).toBe(50)
 
   chooseTool(island, 'TEXT')

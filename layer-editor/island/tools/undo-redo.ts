@@ -1,4 +1,4 @@
-import { editingLocked, usesRepairHistory } from '../gates'
+import { activeRepairCanvas, editingLocked, hasBlockingRequest, usesRepairHistory } from '../gates'
 import type { Island } from '../island'
 import { finishTextEdit } from '../selection'
 
@@ -11,9 +11,9 @@ export function redoInIsland(island: Island): void {
 }
 
 function stepHistory(island: Island, step: 'undo' | 'redo'): void {
-  if (island.store.getState().exportingFormat) return
+  if (hasBlockingRequest(island)) return
   if (usesRepairHistory(island)) {
-    island.repairCanvas?.[step]()
+    activeRepairCanvas(island)[step]()
   } else if (!editingLocked(island)) {
     // Typed text becomes an undo entry only when it is committed.
     finishTextEdit(island)

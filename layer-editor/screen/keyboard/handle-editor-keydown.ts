@@ -7,6 +7,9 @@ import { deleteSelection } from '../../island/tools/delete-selection'
 import { redoInIsland, undoInIsland } from '../../island/tools/undo-redo'
 import { startSpaceHand } from '../../island/workspace/pan-workspace'
 import { commitZoomPreview } from '../../island/workspace/zoom-preview'
+import { copySelectedRegion } from '../../repair/copy-region'
+import { hasRegionToPaste, pasteCopiedRegion } from '../../repair/paste-region'
+import { activeRepairTool, selectRepairTool } from '../../repair/select-repair-tool'
 import { findHiddenTextArea, forwardKeyToCanvasText } from '../canvas/canvas-text-focus'
 import { TOOLS } from '../toolbar/tools'
 
@@ -37,7 +40,7 @@ export function handleEditorKeydown(
     forwardKeyToCanvasText(event)
   } else if (event.code === 'Space') {
     if (isPointerOverStage) startHand(island, event)
-  } else if (runShortcut(island, event)) {
+  } else if (runRepairShortcut(island, event) || runShortcut(island, event)) {
     event.preventDefault()
   }
 }
@@ -62,6 +65,22 @@ function runHistoryShortcut(island: Island, event: KeyboardEvent): boolean {
   if (!(event.metaKey || event.ctrlKey) || event.key.toUpperCase() !== 'Z') return false
   if (event.shiftKey) redoInIsland(island)
   else undoInIsland(island)
+  return true
+}
+
+/** Copy, paste and the pencil. False when the key doesn't apply now. */
+function runRepairShortcut(island: Island, event: KeyboardEvent): boolean {
+  const key = event.key.toUpperCase()
+  const isCommand = event.metaKey || event.ctrlKey
+  if (isCommand && key === 'C' && island.store.getState().regionSelection) {
+    void copySelectedRegion(island)
+  } else if (isCommand && key === 'V' && hasRegionToPaste(island)) {
+    void pasteCopiedRegion(island)
+  } else if (key === 'P' && !hasModifier(event) && activeRepairTool(island) !== 'pencil') {
+    void selectRepairTool(island, 'pencil')
+  } else {
+    return false
+  }
   return true
 }
 

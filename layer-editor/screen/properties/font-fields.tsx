@@ -9,6 +9,7 @@ import { textSelectionInfo } from '../../island/text/text-selection-info'
 import { weightOptionLabel } from '../../text-style/font-state'
 import { useIsland, useIslandState, useIslandValue } from '../island-context'
 import { LayerFontPicker } from './layer-font-picker'
+import { LocalFontSwitch } from './local-font-switch'
 
 /** Family, size and weight of the selected characters. */
 export function FontFields({ nodeId }: { nodeId: NodeId }) {
@@ -18,7 +19,10 @@ export function FontFields({ nodeId }: { nodeId: NodeId }) {
   if (!size || !font) return null
   return (
     <>
-      <div className="property-line layer-editor-note">字体</div>
+      <div className="property-line layer-editor-note">
+        字体
+        <LocalFontSwitch />
+      </div>
       <LayerFontPicker />
       {font.fontHint && (
         <p className="layer-editor-note" role="status">

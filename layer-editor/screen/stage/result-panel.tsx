@@ -1,9 +1,10 @@
-import { resolveLayerAssetUrl } from '../../../renderer/layer-host/layer-assets'
 import { SegmentedControl } from '../../../renderer/ui/segmented-control'
 import { hasBlockingRequest } from '../../island/gates'
 import { switchResultView } from '../../island/workspace/switch-view'
 import { LiveCanvasSlot } from '../canvas/live-canvas'
 import { useIsland, useIslandState, useIslandValue } from '../island-context'
+import { BackgroundRepairCanvas } from '../repair/background-repair-canvas'
+import { RegionSurface } from '../repair/region-surface'
 import { ComparisonPanel } from './comparison-panel'
 import { ReviewBoxes } from './review-boxes'
 
@@ -12,24 +13,10 @@ export function ResultPanel() {
   return (
     <ComparisonPanel surface="reconstructed" caption={<ResultViewSwitcher />}>
       {viewMode === 'reconstructed' && <LiveCanvasSlot />}
-      {viewMode === 'clean' && <CleanBackground />}
+      <BackgroundRepairCanvas surface="clean" hidden={viewMode !== 'clean'} />
+      {viewMode === 'clean' && <RegionSurface surface="clean" />}
       <ReviewBoxes />
     </ComparisonPanel>
-  )
-}
-
-function CleanBackground() {
-  const url = useIslandState((state) => state.currentDocument.clean_background_url)
-  return (
-    url && (
-      <img
-        src={resolveLayerAssetUrl(url)}
-        alt="背景图"
-        width="100%"
-        height="100%"
-        draggable={false}
-      />
-    )
   )
 }
 

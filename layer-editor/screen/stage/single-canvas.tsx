@@ -1,14 +1,23 @@
 import type { Island } from '../../island/island'
 import { LiveCanvasSlot } from '../canvas/live-canvas'
-import { useIslandValue } from '../island-context'
+import { useIslandState, useIslandValue } from '../island-context'
+import { BackgroundRepairCanvas } from '../repair/background-repair-canvas'
 
 /** The stage before the first separation: one canvas with the editor's own zoom and pan. */
 export function SingleCanvas() {
+  const repairMode = useIslandState((state) => state.repairMode)
   return (
     <div className="single-canvas canvas-host" data-current="true">
-      <LiveCanvasSlot />
+      {!repairMode && <LiveCanvasSlot />}
+      <SourceRepairCanvas hidden={!repairMode} />
       <ImageShadow />
     </div>
+  )
+}
+
+function SourceRepairCanvas({ hidden }: { hidden: boolean }) {
+  return (
+    <BackgroundRepairCanvas surface="source" hidden={hidden} style={useIslandValue(imageBounds)} />
   )
 }
 

@@ -1,10 +1,13 @@
 import type { IslandState } from '../../island/state'
 import { LiveCanvasSlot } from '../canvas/live-canvas'
 import { useIslandState } from '../island-context'
+import { BackgroundRepairCanvas } from '../repair/background-repair-canvas'
+import { RegionSurface } from '../repair/region-surface'
 import { ComparisonPanel } from './comparison-panel'
 
 export function SourcePanel() {
   const isCurrent = useIslandState((state) => state.viewMode === 'source')
+  const repairMode = useIslandState((state) => state.repairMode)
   const hint = useIslandState(captionHint)
   return (
     <ComparisonPanel
@@ -16,7 +19,9 @@ export function SourcePanel() {
         </>
       }
     >
-      {isCurrent && <LiveCanvasSlot />}
+      {isCurrent && !repairMode && <LiveCanvasSlot />}
+      {isCurrent && <BackgroundRepairCanvas surface="source" hidden={!repairMode} />}
+      <RegionSurface surface="source" />
     </ComparisonPanel>
   )
 }

@@ -7,6 +7,9 @@ import { toggleLayout } from '../../island/workspace/toggle-panel'
 import { showsWaitingCard } from '../../separation/separation-controls'
 import { LiveCanvas } from '../canvas/live-canvas'
 import { useIsland, useIslandState, useIslandValue } from '../island-context'
+import { PastePrompt } from '../repair/paste-prompt'
+import { RegionCopyButton } from '../repair/region-copy-button'
+import { RepairPopover } from '../repair/repair-popover'
 import { useScreenElements } from '../screen-elements'
 import { LayerSeparationMotion } from '../separation/layer-separation-motion'
 import { Toolbar } from '../toolbar/toolbar'
@@ -30,8 +33,11 @@ export function Stage() {
       {showsCard && <LayerSeparationMotion />}
       <ImageContextToolbar />
       <Toolbar />
+      <RepairPopover />
+      <PastePrompt />
       <MaximizeButton />
       <ZoomControls />
+      <RegionCopyButton />
     </section>
   )
 }

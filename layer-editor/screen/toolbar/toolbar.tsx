@@ -13,6 +13,11 @@ import { deleteSelection } from '../../island/tools/delete-selection'
 import { redoInIsland, undoInIsland } from '../../island/tools/undo-redo'
 import { uploadOverlayImage } from '../../island/tools/upload-overlay-image'
 import { useIsland, useIslandState } from '../island-context'
+import {
+  RegionSelectionButton,
+  RepairToolButton,
+  ResetAndApplyButtons,
+} from '../repair/repair-tool-buttons'
 import { useScreenElements } from '../screen-elements'
 import { ToolButton } from './tool-button'
 import './toolbar.css'
@@ -35,6 +40,13 @@ export function Toolbar() {
     >
       <EditorTools tools={NAVIGATION_TOOLS} />
       <EditorTools tools={DRAWING_TOOLS} />
+      <ToolbarGroup>
+        <RepairToolButton tool="pencil" />
+        <RepairToolButton tool="eraser" />
+        <RegionSelectionButton />
+        <RepairToolButton tool="heal" />
+        <RepairToolButton tool="clone" />
+      </ToolbarGroup>
       <ToolbarGroup>
         <ToolButton
           icon={TextCursorInput}
@@ -59,6 +71,7 @@ export function Toolbar() {
           isEnabled={() => canStepHistory(island, 'canRedo')}
           onClick={() => redoInIsland(island)}
         />
+        <ResetAndApplyButtons />
       </ToolbarGroup>
       <ToolbarGroup>
         <ToolButton

@@ -1,0 +1,94 @@
+import { LAYER_ASSET_MAX_BYTES } from '../../contract/layer-document'
+import { readFileBase64 } from '../../renderer/api/client/read-file-base64'
+import {
+  applyLayerSourceBitmap,
+  submitBackgroundRepair,
+} from '../../renderer/layer-host/layer-documents'
+import { activeRepairCanvas, activeRepairSurface, isBusy } from '../island/gates'
+import type { Island } from '../island/island'
+import { showError, showNotice } from '../island/notice'
+import { REGION_SELECTION_OFF, REPAIR_MODE_OFF, type RepairSurface } from '../island/state'
+import { applyServerDocument } from '../island/sync/apply-server-document'
+import { isConflictError } from '../island/sync/conflict'
+import { ensureSaved } from '../island/sync/ensure-saved'
+import { loadRepairCanvas } from './repair-feature'
+
+const APPLICATIONS = {
+  source: {
+    flag: 'applyingSourceBitmap',
+    send: applySourceBitmap,
+    conflictText: '文档已在其他窗口更新。位图未覆盖最新版本，请刷新后重试。',
+  },
+  clean: {
+    flag: 'applyingBackgroundRepair',
+    send: applyBackgroundRepair,
+    conflictText: '文档已在其他窗口更新。背景修复未覆盖最新版本，请刷新后重试。',
+  },
+} as const
+
+/** For the apply and reset buttons. */
+export function canSettleBitmapEdit(island: Island): boolean {
+  return island.store.getState().hasUnappliedBitmapEdit && !isBusy(island)
+}
+
+export function resetBitmapEdit(island: Island): void {
+  if (!canSettleBitmapEdit(island) || !island.store.getState().repairMode) return
+  activeRepairCanvas(island).reset()
+  showNotice(island, '')
+}
+
+/** Sends the active canvas to the service. Never rejects; after a failure the painting stays. */
+export async function applyBitmapEdit(island: Island): Promise<void> {
+  if (!canSettleBitmapEdit(island)) return
+  const { store } = island
+  const { flag, send, conflictText } = APPLICATIONS[activeRepairSurface(island)]
+  // Before any wait: a second click would post again, and its 409 would lock the editor.
+  store.setState({ [flag]: true, noticeText: '' })
+  try {
+    const png = await activeRepairCanvas(island).applyRepair()
+    const dataUrl = png && (await toUploadUrl(png))
+    if (dataUrl && (await ensureSaved(island))) await send(island, dataUrl)
+  } catch (error) {
+    if (isConflictError(error))
+      store.setState({ saveState: 'conflict', saveErrorText: conflictText })
+    else showError(island, error)
+  } finally {
+    store.setState({ [flag]: false })
+  }
+}
+
+async function toUploadUrl(png: Blob): Promise<string> {
+  // The service would accept it, but the host could never read the document again.
+  if (png.size > LAYER_ASSET_MAX_BYTES) {
+    throw new Error(
+      `位图超过 ${LAYER_ASSET_MAX_BYTES / 1024 ** 2} MiB，无法应用。请改用尺寸较小的图片。`,
+    )
+  }
+  return `data:image/png;base64,${await readFileBase64(png)}`
+}
+
+async function applyBackgroundRepair(island: Island, dataUrl: string): Promise<void> {
+  const { currentDocument, repairMode } = island.store.getState()
+  const { id, revision } = currentDocument
+  const { document } = await submitBackgroundRepair(id, revision, dataUrl)
+  await applyServerDocument(island, document, 'clean')
+  resetRepairState(island, 'clean')
+  island.store.setState({ repairMode })
+}
+
+async function applySourceBitmap(island: Island, dataUrl: string): Promise<void> {
+  const { id, revision } = island.store.getState().currentDocument
+  const { document, application } = await applyLayerSourceBitmap(id, revision, dataUrl)
+  if (application?.is_current === false) {
+    throw new Error('位图应用回执已过期，请刷新文档后确认最新内容。')
+  }
+  await applyServerDocument(island, document, 'source')
+  resetRepairState(island, 'source')
+  island.onNotify('位图编辑已应用到原图。', 'success')
+}
+
+function resetRepairState(island: Island, surface: RepairSurface): void {
+  island.store.setState({ ...REPAIR_MODE_OFF, ...REGION_SELECTION_OFF, copiedRegion: null })
+  // Still dirty: the service has put the new image behind the old URL.
+  if (island.repairCanvases[surface].store.getState().dirty) loadRepairCanvas(island, surface)
+}

@@ -1,0 +1,92 @@
+import { errorMessageText } from '../../renderer/api/client/error-message-text'
+import { resolveLayerAssetUrl } from '../../renderer/layer-host/layer-assets'
+import { activeRepairSurface, isBusy, isSeparated } from '../island/gates'
+import type { Island, IslandFeature } from '../island/island'
+import { showNotice } from '../island/notice'
+import type { RepairSurface } from '../island/state'
+import type { RepairCanvasState } from '../painting/repair-canvas'
+
+const SURFACES = ['source', 'clean'] as const
+
+/** Keeps each repair canvas loaded with its image, and the store informed of the active one. */
+export function repairFeature(island: Island): IslandFeature {
+  const { store, repairCanvases } = island
+  const loadedUrls = { source: '', clean: '' }
+
+  function syncCanvases(): void {
+    for (const surface of SURFACES) {
+      const url = imageUrl(island, surface)
+      if (url !== loadedUrls[surface]) {
+        loadedUrls[surface] = url
+        loadRepairCanvas(island, surface)
+      }
+      const isShown = surface === store.getState().viewMode
+      repairCanvases[surface].setAccess({
+        active: isShown && store.getState().repairMode,
+        disabled: !isShown || isBusy(island),
+      })
+    }
+    publishHistory(island)
+  }
+
+  return {
+    start() {
+      island.cleanups.push(
+        store.subscribe(syncCanvases),
+        repairCanvases.source.store.subscribe(() => publishHistory(island)),
+        repairCanvases.clean.store.subscribe((state, previous) => {
+          publishHistory(island)
+          if (state.pastePending !== previous.pastePending) publishPaste(island, state)
+        }),
+        () => {
+          for (const surface of SURFACES) repairCanvases[surface].unload()
+        },
+      )
+      syncCanvases()
+    },
+  }
+}
+
+/** Loads the surface's current image, discarding what was painted. */
+export function loadRepairCanvas(island: Island, surface: RepairSurface): void {
+  const canvas = island.repairCanvases[surface]
+  const url = imageUrl(island, surface)
+  if (!url) {
+    canvas.unload()
+    return
+  }
+  canvas
+    .load(resolveLayerAssetUrl(url), island.store.getState().currentDocument.canvas)
+    .catch((error) => showNotice(island, errorMessageText(error, '背景图加载失败。')))
+}
+
+/** Empty while the surface's canvas is not needed. */
+function imageUrl(island: Island, surface: RepairSurface): string {
+  const { currentDocument, viewMode, pinnedSourceUrl } = island.store.getState()
+  if (surface === 'clean')
+    return (isSeparated(island) && currentDocument.clean_background_url) || ''
+  return viewMode === 'source' ? pinnedSourceUrl || currentDocument.source_url : ''
+}
+
+function publishHistory(island: Island): void {
+  const { dirty, canUndo, canRedo } =
+    island.repairCanvases[activeRepairSurface(island)].store.getState()
+  const { hasUnappliedBitmapEdit, repairHistory } = island.store.getState()
+  const isKnown =
+    dirty === hasUnappliedBitmapEdit &&
+    canUndo === repairHistory.canUndo &&
+    canRedo === repairHistory.canRedo
+  if (isKnown) return
+  island.store.setState({ hasUnappliedBitmapEdit: dirty, repairHistory: { canUndo, canRedo } })
+}
+
+/** The selection follows the copied region: onto the background when pasted, and back. */
+function publishPaste({ store }: Island, { pastePending }: RepairCanvasState): void {
+  const { copiedRegion, regionSelection } = store.getState()
+  store.setState({
+    pastePending,
+    regionSelection: copiedRegion
+      ? { surface: pastePending ? 'clean' : copiedRegion.surface, rect: copiedRegion.rect }
+      : regionSelection,
+  })
+}
