@@ -6,7 +6,7 @@ import { root } from './paths.mjs'
 
 // Runs before the packages are installed, so it may import only Node built-ins.
 
-/** Installs what is missing: npm packages and, as root on Debian, a browser and a CJK font. */
+/** Installs what is missing: npm packages and, as root on Debian, a browser and fonts. */
 export function setup() {
   if (!packagesAreCurrent()) installPackages()
   if (existsSync('/etc/debian_version') && process.getuid?.() === 0) installSystemPackages()
@@ -53,7 +53,9 @@ function installPackages() {
 function installSystemPackages() {
   const missing = [
     ...(findBrowser() ? [] : ['chromium']),
-    ...(spawnSync('fc-list', [':lang=zh']).stdout?.length ? [] : ['fonts-noto-cjk']),
+    ...(hasFont(':lang=zh') ? [] : ['fonts-noto-cjk']),
+    // The test of machine fonts needs a family that is not in a font collection.
+    ...(hasFont('DejaVu Serif') ? [] : ['fonts-dejavu-core']),
   ]
   if (missing.length === 0) return
   console.log(`Installing ${missing.join(' and ')} …`)
@@ -62,6 +64,11 @@ function installSystemPackages() {
     const { status, stderr } = spawnSync('apt-get', args, { env: environment, encoding: 'utf8' })
     if (status !== 0) console.error(stderr)
   }
+}
+
+/** @param {string} pattern A fontconfig pattern. */
+function hasFont(pattern) {
+  return Boolean(spawnSync('fc-list', [pattern]).stdout?.length)
 }
 
 /**

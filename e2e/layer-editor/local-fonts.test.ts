@@ -1,0 +1,74 @@
+import { PNG } from 'pngjs'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
+import { type EditorDriver, openEditor } from './editor-driver'
+import { exportFile } from './export-driver'
+
+// Installed by scripts/setup.mjs.
+const FAMILY = 'DejaVu Serif'
+const TEXT = 'Hamburgefonts'
+const FONT_SIZE = 80
+const SIZE = { width: 900, height: 200 }
+const SUBSTITUTE_HINT = '本地字体未启用，当前使用替代字体预览。'
+
+let running: ApplicationWithService
+
+beforeAll(async () => {
+  running = await launchWithService()
+})
+afterAll(() => running?.close())
+
+function whiteImage(): string {
+  const image = new PNG(SIZE)
+  image.data.fill(255)
+  return `data:image/png;base64,${PNG.sync.write(image).toString('base64')}`
+}
+
+async function exportedInkWidth(editor: EditorDriver): Promise<number> {
+  await editor.click([890, 190])
+  const { data, width } = PNG.sync.read((await exportFile(running.application, 'png')).bytes)
+  let [left, right] = [width, 0]
+  for (let pixel = 0; pixel < data.length / 4; pixel++) {
+    if (data[pixel * 4]! > 200) continue
+    left = Math.min(left, pixel % width)
+    right = Math.max(right, (pixel % width) + 1)
+  }
+  return right - left
+}
+
+test('text is set in an installed family, and in a substitute until the switch is on again', async () => {
+  const font = { family: 'Noto Sans SC', size: FONT_SIZE, weight: 400 }
+  const editor = await openEditor(running, {
+    image: whiteImage(),
+    nodes: [
+      { id: 'text', type: 'text', text: TEXT, font, fill: '#000000', x: 20, y: 20, width: 860 },
+    ],
+  })
+  const { page, properties } = editor
+  const expectedWidth = await page.evaluate(
+    ({ text, font }) => {
+      const context = Object.assign(new OffscreenCanvas(1, 1).getContext('2d')!, { font })
+      const { actualBoundingBoxLeft, actualBoundingBoxRight } = context.measureText(text)
+      return actualBoundingBoxLeft + actualBoundingBoxRight
+    },
+    { text: TEXT, font: `${FONT_SIZE}px "${FAMILY}"` },
+  )
+  const widthError = async () => Math.abs((await exportedInkWidth(editor)) - expectedWidth)
+  const fontField = properties.getByRole('combobox', { name: '字体' })
+
+  await editor.selectRow(TEXT)
+  await properties.getByRole('switch').click()
+  await fontField.click()
+  await page.getByRole('option', { name: `${FAMILY} 本地`, exact: true }).click()
+  await fontField.getByText(FAMILY).waitFor()
+  expect(await widthError()).toBeLessThan(3)
+
+  await page.reload()
+  await editor.waitUntilReady()
+  expect(await widthError()).toBeGreaterThan(20)
+  await editor.selectRow(TEXT)
+  await properties.getByText(SUBSTITUTE_HINT).waitFor()
+  await properties.getByRole('switch').click()
+  await properties.getByRole('status').waitFor({ state: 'detached' })
+  expect(await widthError()).toBeLessThan(3)
+})
