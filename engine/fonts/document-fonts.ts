@@ -1,6 +1,6 @@
 import { hasWindow } from '../document/records/has-window'
 import { weightFromStyleName } from '../document/text/font-style-name'
-import type { FaceData } from './face'
+import { type FaceData, toArrayBuffer } from './face'
 
 /** Adds the face to `document.fonts`, so that CSS and 2D canvases can use it too. */
 export function registerFontInBrowser(family: string, style: string, data: FaceData): void {
@@ -11,8 +11,9 @@ export function registerFontInBrowser(family: string, style: string, data: FaceD
 }
 
 async function addFontFace(family: string, style: string, data: FaceData): Promise<void> {
-  // Font bytes never live in a SharedArrayBuffer, which is all that the cast rules out.
-  const face = new FontFace(family, data as Uint8Array<ArrayBuffer>, {
+  // The constructor validates the whole file, 0.2 s for a Chinese face, and drawing doesn't need it.
+  await new Promise((resolve) => requestIdleCallback(resolve))
+  const face = new FontFace(family, toArrayBuffer(data), {
     weight: String(weightFromStyleName(style)),
     style: /italic/i.test(style) ? 'italic' : 'normal',
   })

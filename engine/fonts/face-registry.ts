@@ -18,6 +18,9 @@ const ALIAS_PREFIX = '__tessaline_face_'
 /**
  * The loaded faces, their registration with the renderers' font providers, and the choice of a
  * face for a requested style. Everything here is synchronous; `FontManager` adds the loading.
+ *
+ * Providers hold each file under its alias alone. Every registration copies the file, 10 to 20 MB
+ * for a Chinese face, and no paragraph asks for a loaded face by its family name.
  */
 export class FaceRegistry {
   /** By family, then by style, in load order. */
@@ -45,11 +48,6 @@ export class FaceRegistry {
     this.registrationGeneration++
     for (const [alias, data] of this.faceAliasData) {
       this.fontProviders.registerFontInProvider(provider, alias, data)
-    }
-    for (const family of this.loadedFamilies.keys()) {
-      for (const data of this.facesOf(family).flatMap(filesOf)) {
-        this.fontProviders.registerFontInProvider(provider, family, data)
-      }
     }
   }
 
@@ -146,7 +144,7 @@ export class FaceRegistry {
     const renderingFamily = this.localRenderingFamily(family)
     const face = this.selectFace(renderingFamily, style)
     if (!face) return [renderingFamily]
-    return filesOf(face).map((data) => this.registerAlias(renderingFamily, data))
+    return filesOf(face).map((data) => this.registerFontWithProviders(renderingFamily, data))
   }
 
   renderFamily(family: string, style: string): string {
@@ -185,8 +183,17 @@ export class FaceRegistry {
     registerFontInBrowser(family, style, data)
   }
 
-  registerFontWithProviders(family: string, data: FaceData): boolean {
-    return this.fontProviders.registerFontWithProviders(family, data)
+  /** Offers the file to every provider that lacks it. Returns the alias that they hold it under. */
+  registerFontWithProviders(family: string, data: FaceData): string {
+    const aliases = this.faceAliases.get(family) ?? new Map<FaceData, string>()
+    let alias = aliases.get(data)
+    if (!alias) {
+      alias = `${ALIAS_PREFIX}${this.nextFaceAliasId++}`
+      this.faceAliases.set(family, aliases.set(data, alias))
+      this.faceAliasData.set(alias, data)
+    }
+    this.fontProviders.registerInAll(alias, data)
+    return alias
   }
 
   /** Lets go of the family's replaced faces, so that their bytes can be collected. */
@@ -197,10 +204,6 @@ export class FaceRegistry {
       if (kept.has(data)) continue
       aliases.delete(data)
       this.faceAliasData.delete(alias)
-      this.fontProviders.forget(alias, data)
-    }
-    for (const data of this.fontProviders.registeredFaces(family)) {
-      if (!kept.has(data)) this.fontProviders.forget(family, data)
     }
   }
 
@@ -222,18 +225,6 @@ export class FaceRegistry {
   private findEqualFace(family: string, data: FaceData): FaceData {
     const known = new Set(this.facesOf(family).map((face) => face.data))
     return [...known].find((other) => other === data || bytesEqual(other, data)) ?? data
-  }
-
-  private registerAlias(family: string, data: FaceData): string {
-    const aliases = this.faceAliases.get(family) ?? new Map<FaceData, string>()
-    let alias = aliases.get(data)
-    if (!alias) {
-      alias = `${ALIAS_PREFIX}${this.nextFaceAliasId++}`
-      this.faceAliases.set(family, aliases.set(data, alias))
-      this.faceAliasData.set(alias, data)
-    }
-    this.registerFontWithProviders(alias, data)
-    return alias
   }
 
   private selectFace(family: string, style: string): LoadedFace | null {

@@ -23,3 +23,13 @@ export function isMachineFamily(family: string): boolean {
 export function familyNameVariants(family: string): string[] {
   return [...new Set([family, normalizeFamilyName(family)])]
 }
+
+/**
+ * The file as a buffer of its own, copied only if the data is a view into a larger one. The font
+ * parser takes nothing else, and the graphics library copies a typed array one more time.
+ */
+export function toArrayBuffer(data: FaceData): ArrayBuffer {
+  const { buffer } = data
+  const isWhole = buffer instanceof ArrayBuffer && buffer.byteLength === data.length
+  return isWhole ? buffer : new Uint8Array(data).buffer
+}

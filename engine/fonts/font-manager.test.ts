@@ -1,9 +1,9 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { builtInFontFiles } from './built-in/built-in-font-files'
-import type { FaceData } from './face'
 import { probeFontFile } from './font-file-probe'
 import { FontManager } from './font-manager'
 import { type LocalFontData, MachineFonts, matchMachineFace } from './machine-fonts'
+import type { FontProvider } from './provider-registry'
 import { buildSfnt } from './testing/build-sfnt'
 import { WebFontResolver } from './web/web-font-resolver'
 
@@ -22,7 +22,7 @@ function setUp(installed?: LocalFontData[]) {
 }
 
 function attachProvider(manager: FontManager) {
-  const provider = { registerFont: vi.fn<(bytes: FaceData, family: string) => unknown>() }
+  const provider = { registerFont: vi.fn<FontProvider['registerFont']>() }
   manager.attachProvider(null, provider)
   return provider
 }
@@ -97,17 +97,19 @@ test('providers get each face once, whenever they attach, and a rejected face is
   const { manager } = setUp()
   const early = attachProvider(manager)
   early.registerFont.mockReturnValueOnce(null)
-  manager.markLoaded('A', 'Regular', buildSfnt())
+  const face = new Uint8Array(buildSfnt())
+  manager.markLoaded('A', 'Regular', face)
   manager.markLoaded('Tiny', 'Regular', new Uint8Array(3))
   expect(manager.generation()).toBe(1)
   await manager.loadFont('A')
   await manager.loadFont('A')
   const alias = manager.renderFamily('A', 'Bold')
-  expect(early.registerFont.mock.calls.map((call) => call[1])).toEqual(['A', 'A', alias])
+  expect(early.registerFont.mock.calls.map((call) => call[1])).toEqual([alias, alias])
 
   const late = attachProvider(manager)
-  expect(late.registerFont.mock.calls.map((call) => call[1])).toEqual([alias, 'A'])
-  expect(manager.generation()).toBe(6)
+  expect(late.registerFont.mock.calls.map((call) => call[1])).toEqual([alias])
+  expect(late.registerFont.mock.calls[0]?.[0]).toBe(face.buffer)
+  expect(manager.generation()).toBe(4)
   manager.detachProvider(late)
   expect(manager.provider()).toBe(early)
   expect(manager.renderFamilies('Unknown', 'Bold')).toEqual(['Unknown'])

@@ -1,5 +1,5 @@
 import { type Font, type PathCommand, parse } from 'opentype.js'
-import type { FaceData } from './face'
+import { type FaceData, toArrayBuffer } from './face'
 import { fontManager } from './font-manager'
 
 export type ParsedFace = Font
@@ -97,8 +97,7 @@ function closeContours(commands: readonly OutlineCommand[]): OutlineCommand[] {
 
 function tryParse(data: FaceData): ParsedFace | null {
   try {
-    // The parser takes a whole ArrayBuffer, and the data may be a view.
-    return parse(new Uint8Array(data).buffer, { lowMemory: true })
+    return parse(toArrayBuffer(data), { lowMemory: true })
   } catch {
     // The graphics library may still draw the face; only outlines and coverage are unavailable.
     return null

@@ -119,8 +119,6 @@ describe('retained backing', () => {
 
   test('a zoom shows the scaled image, then the new one once its slices are complete', () => {
     const { state, draw } = viewOf(createBusyScene())
-    // The first use of a face raises the font generation, which would rebuild the backing.
-    draw('full')
     draw('scene')
     state.zoom = 1.5
     draw('scene')

@@ -2,7 +2,7 @@ import type { Font, Typeface, TypefaceFontProvider } from 'canvaskit-wasm'
 import type { NodeId } from '../../document/records/node-id'
 import type { SceneNode } from '../../document/records/scene-node'
 import { defaultFontFamily, defaultFontSize } from '../../document/records/text-style'
-import type { FaceData } from '../../fonts/face'
+import { type FaceData, toArrayBuffer } from '../../fonts/face'
 import type { FontSettledCallback } from '../../fonts/fallback/font-resolution-queue'
 import { fontManager } from '../../fonts/font-manager'
 import { deleteAll } from '../library/deletion'
@@ -105,7 +105,7 @@ export class TextResources {
 
   private createOverlayFonts(data: FaceData): void {
     const library = this.graphicsLibrary
-    const typeface = library.Typeface.MakeTypefaceFromData(new Uint8Array(data).buffer)
+    const typeface = library.Typeface.MakeTypefaceFromData(toArrayBuffer(data))
     if (!typeface) return
     this.deleteOverlayFonts()
     this.uiTypeface = typeface
