@@ -328,6 +328,7 @@ const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
     ]),
     `${ELLIPSE} fill="red" opacity=".5"/>`,
   ],
+  'a stroke of weight 0 is not drawn': [box({ fills: [], strokes: [stroke(0)] }), ''],
   'blurred, spread drop shadow': [
     box({ cornerRadius: 10, effects: [shadow({ radius: 8, spread: 4 })] }),
     `${blur(4)}<rect x="24" y="36" width="88" height="68" rx="14" ${BLURRED}/>${rect('rx="10" fill="red"')}`,

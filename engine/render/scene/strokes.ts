@@ -57,7 +57,8 @@ export function forEachStroke(
   draw: (stroke: NodeStroke, color: Color) => void,
 ): void {
   node.strokes.forEach((stroke, index) => {
-    if (!stroke.visible) return
+    // The library would draw a width of 0 as a hairline.
+    if (!stroke.visible || (stroke.weight <= 0 && !node.independentStrokeWeights)) return
     const color = resolveStrokeColor(stroke, index, node, context.graph)
     prepareStrokePaint(context.graphicsLibrary, context.paints.strokePaint, node, stroke, color)
     draw(stroke, color)
