@@ -128,6 +128,41 @@ test('a scene canvas of a display-p3 document keeps its colors and sharpens afte
     .toEqual([...RED, 255, ...PAGE, 255].map((value) => expect.closeTo(value, -1)))
 })
 
+test('a canvas without WebGL says so and registers no renderer', async () => {
+  const page = await pages.open()
+  await page.evaluate(() => {
+    HTMLCanvasElement.prototype.getContext = () => null
+    // It never becomes ready.
+    void engine.mount(engine.editor)
+  })
+  await page.waitForSelector('canvas[data-surface-error="webgl"]:not([data-ready])')
+  expect(await page.evaluate(() => engine.editor.canvasRenderers.length)).toBe(1)
+})
+
+test('rulers disappear when the window gets narrower than 768 px', async () => {
+  const page = await pages.open({ viewport: { width: 768, height: 200 } }, '?tools')
+  const hasRulers = () => page.evaluate(() => engine.editor.renderer?.showRulers)
+  expect(await hasRulers()).toBe(true)
+  await page.setViewportSize({ width: 767, height: 200 })
+  await expect.poll(hasRulers).toBe(false)
+})
+
+test('a face joins the document’s fonts only on request, once, and measures at once', async () => {
+  const page = await pages.open()
+  const result = await page.evaluate(async () => {
+    const { fontManager } = engine
+    fontManager.markLoaded('Late', 'Regular', (await fontManager.loadFont('Inter'))!)
+    const before = document.fonts.size
+    fontManager.addToDocumentFonts('Late')
+    fontManager.addToDocumentFonts('Late')
+    const context = new OffscreenCanvas(1, 1).getContext('2d')!
+    context.font = '100px Late, monospace'
+    const isProportional = context.measureText('i').width < context.measureText('W').width
+    return [before, document.fonts.size, isProportional]
+  })
+  expect(result).toEqual([0, 1, true])
+})
+
 test('exports JPEG and WebP', async () => {
   const page = await pages.open()
   const decoded = await page.evaluate(async (fills) => {

@@ -11,11 +11,11 @@ export function registerFontInBrowser(family: string, style: string, data: FaceD
 }
 
 async function addFontFace(family: string, style: string, data: FaceData): Promise<void> {
-  // The constructor validates the whole file, 0.2 s for a Chinese face, and drawing doesn't need it.
-  await new Promise((resolve) => requestIdleCallback(resolve))
   const face = new FontFace(family, toArrayBuffer(data), {
     weight: String(weightFromStyleName(style)),
     style: /italic/i.test(style) ? 'italic' : 'normal',
   })
-  document.fonts.add(await face.load())
+  // A face made from bytes is usable at once; `load` only reports a failure.
+  document.fonts.add(face)
+  await face.load()
 }

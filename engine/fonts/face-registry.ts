@@ -11,6 +11,8 @@ interface LoadedFace {
   data: FaceData
   /** Further files of the same style: web font subsets and faces that were replaced. */
   readonly supplemental: Set<FaceData>
+  /** The files that were added to `document.fonts`. */
+  readonly inDocument: WeakSet<FaceData>
 }
 
 const ALIAS_PREFIX = '__tessaline_face_'
@@ -165,12 +167,11 @@ export class FaceRegistry {
     const styles = this.loadedFamilies.get(family) ?? new Map<string, LoadedFace>()
     this.loadedFamilies.set(family, styles)
     const face = styles.get(style)
-    const isNew = face?.data !== data
-    if (!face) styles.set(style, { family, style, data, supplemental: new Set() })
-    else if (isNew) this.replaceFace(face, data)
+    if (!face)
+      styles.set(style, { family, style, data, supplemental: new Set(), inDocument: new WeakSet() })
+    else if (face.data !== data) this.replaceFace(face, data)
 
     this.registerFontWithProviders(family, data)
-    if (isNew) registerFontInBrowser(family, style, data)
     return data
   }
 
@@ -180,7 +181,20 @@ export class FaceRegistry {
     if (!face || face.supplemental.has(data)) return
     face.supplemental.add(data)
     this.registerFontWithProviders(family, data)
-    registerFontInBrowser(family, style, data)
+  }
+
+  /**
+   * Makes the family's loaded faces available to CSS and 2D canvases. Not done on load: the browser
+   * validates each file on the page thread, which takes 0.2 s or more for a Chinese face.
+   */
+  addToDocumentFonts(family: string): void {
+    for (const face of this.facesOf(family)) {
+      // Of equal faces the browser prefers the one added last.
+      for (const data of filesOf(face).reverse()) {
+        if (!face.inDocument.has(data)) registerFontInBrowser(family, face.style, data)
+        face.inDocument.add(data)
+      }
+    }
   }
 
   /** Offers the file to every provider that lacks it. Returns the alias that they hold it under. */

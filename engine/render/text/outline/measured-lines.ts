@@ -1,5 +1,6 @@
 import { layoutWithLines, prepareWithSegments } from '@chenglou/pretext'
 import type { SceneNode } from '../../../document/records/scene-node'
+import { fontManager } from '../../../fonts/font-manager'
 import { NOMINAL_LINE_HEIGHT } from '../paragraph/paragraph-style'
 
 /** The node's line height where no shaped line tells it. */
@@ -9,6 +10,7 @@ export function nominalLineHeight({ lineHeight, fontSize }: SceneNode): number {
 
 /** The offsets at which the browser's measurement wraps `text` to the node's width, or null. */
 export function measuredLineBreaks(text: string, node: SceneNode): number[] | null {
+  fontManager.addToDocumentFonts(node.fontFamily)
   try {
     // Quoted, because a 2D canvas ignores a font whose family is not a valid CSS identifier.
     const font = `${node.fontSize}px ${JSON.stringify(node.fontFamily)}`
