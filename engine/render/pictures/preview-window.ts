@@ -16,18 +16,18 @@ const SAMPLE_WEIGHT = 0.2
 export interface PreviewWindow {
   /** A time of the renderer's clock. */
   until: number
-  averageRecordMs: number
-  averageViewportIntervalMs: number
-  lastViewportEventAt: number
+  sceneBackingAverageRecordMs: number
+  sceneBackingAverageViewportIntervalMs: number
+  sceneBackingLastViewportEventAt: number
   lastSceneViewport: Viewport | null
 }
 
 export function createPreviewWindow(): PreviewWindow {
   return {
     until: 0,
-    averageRecordMs: 40,
-    averageViewportIntervalMs: 80,
-    lastViewportEventAt: 0,
+    sceneBackingAverageRecordMs: 40,
+    sceneBackingAverageViewportIntervalMs: 80,
+    sceneBackingLastViewportEventAt: 0,
     lastSceneViewport: null,
   }
 }
@@ -44,27 +44,31 @@ export function trackSceneViewport(
 ): void {
   const last = preview.lastSceneViewport
   if (last?.panX === panX && last.panY === panY && last.zoom === zoom) return
-  if (preview.lastViewportEventAt > 0) {
-    const interval = now - preview.lastViewportEventAt
-    preview.averageViewportIntervalMs = movingAverage(
-      preview.averageViewportIntervalMs,
+  if (preview.sceneBackingLastViewportEventAt > 0) {
+    const interval = now - preview.sceneBackingLastViewportEventAt
+    preview.sceneBackingAverageViewportIntervalMs = movingAverage(
+      preview.sceneBackingAverageViewportIntervalMs,
       interval,
       MAX_INTERVAL_SAMPLE_MS,
     )
   }
-  preview.lastViewportEventAt = now
+  preview.sceneBackingLastViewportEventAt = now
   preview.lastSceneViewport = { panX, panY, zoom }
   preview.until = now + windowLengthMs(preview)
 }
 
 function windowLengthMs({
-  averageRecordMs,
-  averageViewportIntervalMs: intervalMs,
+  sceneBackingAverageRecordMs,
+  sceneBackingAverageViewportIntervalMs: intervalMs,
 }: PreviewWindow): number {
-  const recordMs = clamp(averageRecordMs, SHORTEST_WINDOW_MS, LONGEST_WINDOW_MS)
+  const recordMs = clamp(sceneBackingAverageRecordMs, SHORTEST_WINDOW_MS, LONGEST_WINDOW_MS)
   return intervalMs > RAPID_INTERVAL_MS ? recordMs : Math.max(recordMs, intervalMs)
 }
 
 export function trackRecordTime(preview: PreviewWindow, elapsedMs: number): void {
-  preview.averageRecordMs = movingAverage(preview.averageRecordMs, elapsedMs, MAX_RECORD_SAMPLE_MS)
+  preview.sceneBackingAverageRecordMs = movingAverage(
+    preview.sceneBackingAverageRecordMs,
+    elapsedMs,
+    MAX_RECORD_SAMPLE_MS,
+  )
 }

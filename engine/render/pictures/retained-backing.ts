@@ -41,7 +41,7 @@ export interface RetainedBacking {
   /** Its replacement at a new zoom, drawn over several frames. */
   sceneBackingBuild: SceneBackingBuild | null
   /** Disables the backing until the on-screen surface is replaced. */
-  allocationFailed: boolean
+  sceneBackingAllocationFailed: boolean
   /** The last frame showed a scaled image, so another must follow. */
   needsCrispRender: boolean
 }
@@ -53,7 +53,7 @@ export function createRetainedBacking(now: () => number): RetainedBacking {
     subtreePictureCache: { recordings: new Map(), keys: null },
     sceneBacking: null,
     sceneBackingBuild: null,
-    allocationFailed: false,
+    sceneBackingAllocationFailed: false,
     needsCrispRender: false,
   }
 }
@@ -69,7 +69,7 @@ export function drawRetainedBacking(
 ): boolean {
   updateBacking(state, surface, frame)
   const backing = state.sceneBacking
-  if (state.allocationFailed || !backing) return false
+  if (state.sceneBackingAllocationFailed || !backing) return false
   state.needsCrispRender =
     !hasCameraZoom(backing.geometry, frame.camera) || state.sceneBackingBuild !== null
   drawBacking(surface.getCanvas(), backing, frame)
@@ -118,13 +118,13 @@ function allocateSurface(
   { pass }: SceneFrame,
   geometry: BackingGeometry,
 ): Surface | null {
-  if (state.allocationFailed) return null
+  if (state.sceneBackingAllocationFailed) return null
   const width = Math.ceil(geometry.width * geometry.dpr)
   const height = Math.ceil(geometry.height * geometry.dpr)
   try {
     return screen.makeSurface(rgbaImageInfo(pass.graphicsLibrary, width, height, 'Premul'))
   } catch (error) {
-    state.allocationFailed = true
+    state.sceneBackingAllocationFailed = true
     console.warn(
       `Retained scene backing disabled: the graphics library failed to allocate ${width}×${height}`,
       error,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SceneNode } from '../../document/records/scene-node'
+import { seededRandom } from '../../document/testing/seeded-random'
 import { createEditor, type Editor } from '../../editor/create-editor'
 import { readPackageFile } from '../../fonts/built-in/built-in-font-files'
 import { fontManager } from '../../fonts/font-manager'
@@ -41,14 +42,6 @@ function freshFrame(
   const pixels = drawFrame(Object.assign(fresh, { text }), editor, layer)
   Object.assign(fresh, { text: ownText }).destroy()
   return pixels
-}
-
-function seededRandom(seed: number): (limit: number) => number {
-  let state = seed
-  return (limit) => {
-    state = (state * 48271) % 2147483647
-    return state % limit
-  }
 }
 
 function randomEdits(editor: Editor, random: (limit: number) => number) {
@@ -110,7 +103,8 @@ test.each<[RenderLayer, number]>([
     const renderer = await createRasterRenderer(BUSY_SCENE_SIZE)
     const editor = createEditor({ graph: createBusyScene().graph })
     editor.setGraphicsLibrary(renderer.graphicsLibrary, renderer)
-    const random = seededRandom(seed)
+    const { int } = seededRandom(seed)
+    const random = (limit: number) => int(0, limit - 1)
     // The backing shows a zoom only after a delay.
     const edits = randomEdits(editor, random).filter(
       ([name]) => layer === 'full' || name !== 'zoom',

@@ -331,7 +331,7 @@ export class CanvasRenderer implements Camera {
   /** Takes over a surface of a new size and deletes the old one. */
   replaceSurface(surface: Surface): void {
     this.invalidateScenePicture()
-    this.pictures.backing.allocationFailed = false
+    this.pictures.backing.sceneBackingAllocationFailed = false
     this.surface.dispose()
     this.surface = surface
   }
