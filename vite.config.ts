@@ -14,8 +14,12 @@ export default defineConfig({
     // Every browser that can show the window is newer.
     target: 'chrome120',
     chunkSizeWarningLimit: 4000,
-    // The first page comes in one file, not in the many that it shares with others.
     rolldownOptions: {
+      onLog(level, log, defaultHandler) {
+        // The graphics library requires "fs" and "path", but only when it runs in Node.
+        if (!/externalized .*canvaskit-wasm/.test(log.message)) defaultHandler(level, log)
+      },
+      // The first page comes in one file, not in the many that it shares with others.
       output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] } },
     },
   },
