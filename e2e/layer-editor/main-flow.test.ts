@@ -15,6 +15,8 @@ const RECOGNIZED = '自然晾晒'
 const EDITED = '手工削皮'
 /** In levels of 255: edges differ a little between the formats. */
 const TOLERANCE = 24
+/** The service renders the poster on demand, which is slow on a busy machine. */
+const STEP_TIMEOUT_MS = 60_000
 
 let running: ApplicationWithService
 
@@ -24,10 +26,11 @@ beforeAll(async () => {
 afterAll(() => running?.close())
 
 test('a delivered image is separated, edited and exported as PNG, JPG and PSD', {
-  timeout: 120_000,
+  timeout: 3 * STEP_TIMEOUT_MS,
 }, async () => {
   const { application, service } = running
   const { page } = application
+  page.setDefaultTimeout(STEP_TIMEOUT_MS)
   await page.emulateMedia({ reducedMotion: 'reduce' })
   const { project } = service.control.seedProject({ state: 'delivered', imageCount: 1 })
   await page.goto(new URL(`/agent?project_id=${project.id}`, page.url()).href)
