@@ -4,6 +4,8 @@ import { type ApplicationWithService, launchWithService } from '../support/launc
 import { openEditor } from './editor-driver'
 import { decodeJpeg, exportFile } from './export-driver'
 
+const SIZE = { width: 400, height: 400 }
+
 let running: ApplicationWithService
 
 beforeAll(async () => {
@@ -12,7 +14,7 @@ beforeAll(async () => {
 afterAll(() => running?.close())
 
 test('the action bar stays above the selected image, and its menu is dismissed', async () => {
-  const editor = await openEditor(running, { separated: true })
+  const editor = await openEditor(running, { size: SIZE, separated: true, nodes: [] })
   const { page } = editor
   const expectBarAboveImage = (name: string) =>
     expect
@@ -50,7 +52,7 @@ test('the action bar stays above the selected image, and its menu is dismissed',
 test('a running export locks the editor, and a failed one says why', async () => {
   const { control } = running.service
   const request = { method: 'POST', path: '/api/v2/layer-documents/:id/exports' }
-  const editor = await openEditor(running, { size: { width: 400, height: 400 } })
+  const editor = await openEditor(running, { size: SIZE })
   await editor.click([5, 5])
 
   const release = control.holdNext(request)
