@@ -49,7 +49,7 @@ export interface NudgeRun {
   timer?: ReturnType<typeof setTimeout>
 }
 
-/** The fields that a text edit changes, as they were when it started. */
+/** The fields that a text edit changes, as they were at its start or its last checkpoint. */
 export type TextEditSnapshot = Pick<
   SceneNode,
   'text' | 'styleRuns' | 'width' | 'height' | 'figmaDerivedTextGlyphs'

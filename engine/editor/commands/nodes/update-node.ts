@@ -7,6 +7,7 @@ import type { NodeChanges, SceneNode } from '../../../document/records/scene-nod
 import type { EditorCommandContext } from '../../command-context'
 import { changesEntry } from '../history/changes-entry'
 import { captureLayoutBoxes, layoutRootOf, overwrittenBoxes } from '../history/layout-boxes'
+import { withTextEditCheckpoint } from '../text/text-editing'
 import { withTextAutoResize } from './text-auto-resize'
 
 /** Data that the graph drops on its own during an update, and that undo must bring back. */
@@ -37,7 +38,16 @@ export function updateNodeWithUndo(
   label = 'Update',
 ): void {
   const node = context.graph.getNode(id)
-  if (!node) return
+  if (node) withTextEditCheckpoint(context, node, () => recordUpdate(context, node, changes, label))
+}
+
+function recordUpdate(
+  context: EditorCommandContext,
+  node: SceneNode,
+  changes: NodeChanges,
+  label: string,
+): void {
+  const { id } = node
   const previous = { ...node }
   const isLaidOut =
     'layoutMode' in changes || layoutRootOf(context.graph, node).layoutMode !== 'NONE'

@@ -4,10 +4,16 @@ import type { NodeId } from '../../../document/records/node-id'
 import { pickKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import { copyStyleRuns } from '../../../document/records/text-style'
-import type { TextEditState } from '../../../render/text/editing/text-editor'
+import type { UndoEntry } from '../../../document/undo/undo-manager'
 import { fittedSize } from '../../../render/text/measure-text'
 import type { EditorCommandContext, TextEditSnapshot } from '../../command-context'
 import { applyChanges, changesEntry } from '../history/changes-entry'
+
+interface PendingEdit {
+  node: SceneNode
+  before: TextEditSnapshot
+  after: TextEditSnapshot
+}
 
 /** Starts editing a text node on the canvas, after committing any edit in progress. */
 export function startTextEditing(context: EditorCommandContext, id: NodeId): void {
@@ -22,20 +28,32 @@ export function startTextEditing(context: EditorCommandContext, id: NodeId): voi
   context.requestRender()
 }
 
-/** Ends the text edit and records all of it as one undo entry, if it changed anything. */
+/** Ends the text edit and records it as one undo entry, if it changed anything. */
 export function commitTextEdit(context: EditorCommandContext): void {
-  const textEditor = context.getTextEditor()
-  const edit = textEditor?.state
-  // The node may be gone: undo can run during the edit.
-  const node = edit && context.graph.getNode(edit.nodeId)
-  const before = context.textEditSnapshot
-  const after = node && before && editedFields(node, edit, before)
-  textEditor?.stop()
+  const edit = pendingEdit(context)
+  context.getTextEditor()?.stop()
   context.state.editingTextId = null
   context.textEditSnapshot = null
-  if (node && before && after) recordEdit(context, node, before, after)
+  if (edit) context.undo.push(applyEdit(context, edit))
   // Also when nothing changed: this is the only event by which screens learn that the edit ended.
   context.requestRender()
+}
+
+/**
+ * Runs an update that records its own undo entry. If the node is being edited, what was typed so
+ * far is recorded first, or undoing the update would put the typed text's style runs on the old one.
+ */
+export function withTextEditCheckpoint(
+  context: EditorCommandContext,
+  node: SceneNode,
+  update: () => void,
+): void {
+  const isEdited = context.state.editingTextId === node.id
+  const edit = isEdited && pendingEdit(context)
+  // Not into the update's open batch: coalescing keeps only the last batch's redo.
+  if (edit) context.undo.pushUndoEntry(applyEdit(context, edit))
+  update()
+  if (isEdited) context.textEditSnapshot = takeSnapshot(node)
 }
 
 function takeSnapshot(node: SceneNode): TextEditSnapshot {
@@ -45,24 +63,22 @@ function takeSnapshot(node: SceneNode): TextEditSnapshot {
   }
 }
 
-/** Null when the edit changed nothing. */
-function editedFields(
-  node: SceneNode,
-  edit: TextEditState,
-  before: TextEditSnapshot,
-): TextEditSnapshot | null {
+/** Null when nothing has changed since the snapshot. */
+function pendingEdit(context: EditorCommandContext): PendingEdit | null {
+  const edit = context.getTextEditor()?.state
+  const before = context.textEditSnapshot
+  // The node may have been deleted during the edit.
+  const node = edit && context.graph.getNode(edit.nodeId)
+  if (!node || !before) return null
   const size = edit.paragraph && edit.text !== before.text ? fittedSize(node, edit.paragraph) : {}
   // Imported glyphs show the old text. They are dropped, and only undo brings them back.
   const after = { ...takeSnapshot(node), text: edit.text, ...size, figmaDerivedTextGlyphs: null }
-  return valuesEqual(after, { ...before, figmaDerivedTextGlyphs: null }) ? null : after
+  const isUnchanged = valuesEqual(after, { ...before, figmaDerivedTextGlyphs: null })
+  return isUnchanged ? null : { node, before, after }
 }
 
-function recordEdit(
-  context: EditorCommandContext,
-  node: SceneNode,
-  before: TextEditSnapshot,
-  after: TextEditSnapshot,
-): void {
+/** Writes the edit into the graph and returns its undo entry. */
+function applyEdit(context: EditorCommandContext, { node, before, after }: PendingEdit): UndoEntry {
   const undoChanges = new Map<NodeId, NodeChanges>([[node.id, before]])
   const redoChanges = new Map<NodeId, NodeChanges>([[node.id, after]])
   const instances = after.text === before.text ? [] : enclosingInstances(context.graph, node)
@@ -73,7 +89,7 @@ function recordEdit(
     })
   }
   applyChanges(context, redoChanges, [node.id])
-  context.undo.push(changesEntry(context, 'Edit text', undoChanges, redoChanges, [node.id]))
+  return changesEntry(context, 'Edit text', undoChanges, redoChanges, [node.id])
 }
 
 function enclosingInstances(graph: SceneGraph, node: SceneNode): SceneNode[] {

@@ -50,6 +50,8 @@ async function editText(text: string, styleRuns: StyleRun[] = []) {
   return { editor, node: node('text'), composition, press, input }
 }
 
+type Fixture = Awaited<ReturnType<typeof editText>>
+
 test.each([
   [['Backspace'], 'one two\nthree fou'],
   [['Alt+Backspace'], 'one two\nthree '],
@@ -87,12 +89,51 @@ test('style shortcuts apply to the selection, else to the node', async () => {
   expect(node).toMatchObject({ italic: true, textDecoration: 'UNDERLINE', styleRuns: [bold(0, 4)] })
   press('Mod+KeyB')
   expect(node).toMatchObject({ fontWeight: 400, styleRuns: [] })
+  editor.commitTextEdit()
   expect(undoLabels(editor)).toEqual([
     'Toggle italic',
     'Toggle underline',
     'Toggle bold',
     'Toggle bold',
   ])
+})
+
+test.each([
+  ['a shortcut', ({ press }: Fixture) => press('Mod+KeyB'), ['Toggle bold']],
+  [
+    "a host's coalesced batches",
+    ({ editor }: Fixture) => {
+      for (const length of [1, 2]) {
+        const restyle = () => editor.updateNodeWithUndo('text', { styleRuns: [bold(0, length)] })
+        editor.undo.runBatch('Restyle', restyle, 'picker')
+      }
+    },
+    ['Restyle'],
+  ],
+])('undo and redo retrace typing around a style change by %s', async (_, restyle, labels) => {
+  const fixture = await editText('abcd', [bold(2, 2)])
+  const { editor, node, press, input } = fixture
+  const content = () => ({ text: node.text, styleRuns: node.styleRuns })
+  const states = [content()]
+  press('Home')
+  input('xy')
+  states.push(content())
+  press('Shift+Home')
+  restyle(fixture)
+  states.push(content())
+  input('z')
+  editor.commitTextEdit()
+  states.push(content())
+
+  for (const state of states.slice(0, -1).reverse()) {
+    editor.undoAction()
+    expect(content()).toEqual(state)
+  }
+  for (const state of states.slice(1)) {
+    editor.redoAction()
+    expect(content()).toEqual(state)
+  }
+  expect(undoLabels(editor)).toEqual(['Edit text', ...labels, 'Edit text'])
 })
 
 describe('input method', () => {
