@@ -90,7 +90,7 @@ test('a middle press finishes a draw and pans', async () => {
   expect((await screenshot(page)).colorAt(350, 140)).toEqual(PAGE)
 })
 
-test('a release outside the canvas, an undo and unmounting each finish a move', async () => {
+test('a move goes on outside the canvas; a release there, an undo and unmounting finish it', async () => {
   const page = await openWithRectangle()
   const undoCount = () => page.evaluate(() => engine.editor.undo.undoStack.length)
   const small = await page.evaluateHandle(() => {
@@ -100,17 +100,18 @@ test('a release outside the canvas, an undo and unmounting each finish a move', 
   await dragWithoutRelease(page, [150, 130], [160, 130])
   await page.mouse.move(600, 500)
   await page.mouse.up()
-  expect(await undoCount()).toBe(1)
+  expect([await undoCount(), (await redNode(page))?.x]).toEqual([1, 550])
+  await page.evaluate(() => engine.editor.undoAction())
 
-  await dragWithoutRelease(page, [160, 130], [200, 130])
+  await dragWithoutRelease(page, [150, 130], [200, 130])
   await page.evaluate(() => engine.editor.undoAction())
   await page.mouse.move(250, 130)
   await page.mouse.up()
-  expect([await undoCount(), (await redNode(page))?.x]).toEqual([1, 110])
+  expect([await undoCount(), (await redNode(page))?.x]).toEqual([0, 100])
 
-  await dragWithoutRelease(page, [160, 130], [200, 130])
+  await dragWithoutRelease(page, [150, 130], [200, 130])
   await small.evaluate((mounted) => mounted.unmount())
-  expect([await undoCount(), (await redNode(page))?.x]).toEqual([2, 150])
+  expect([await undoCount(), (await redNode(page))?.x]).toEqual([1, 150])
 })
 
 test('the wheel pans, and zooms around the pointer with Ctrl; in one frame the zoom wins', async () => {
@@ -226,6 +227,7 @@ test('a canvas selection scrolls to its row; a rename renders one row and a drag
       engine.add('RECTANGLE', { id: `n${index}`, name: `n${index}` })
     return engine.mountLayerPanel()
   })
+  await page.getByRole('button', { name: 'n19' }).waitFor()
   await page.mouse.click(50, 50)
   const selected = page.getByRole('button', { pressed: true })
   await expect.poll(async () => (await selected.boundingBox())?.y).toBe(160)

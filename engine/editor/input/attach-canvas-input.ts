@@ -51,6 +51,15 @@ export function attachCanvasInput(
     event.stopPropagation()
   }
 
+  function finishEdits(): void {
+    release()
+    controller.commitOpenPaddingEdit()
+  }
+
+  // The capture keeps a drag's mouse events coming when the pointer leaves the canvas.
+  canvas.addEventListener('pointerdown', ({ pointerId }) => canvas.setPointerCapture(pointerId), {
+    signal,
+  })
   canvas.addEventListener('mousedown', (event) => press(sample(event)), { signal })
   canvas.addEventListener('mousemove', (event) => move(sample(event)), { signal })
   canvas.addEventListener('mouseup', release, { signal })
@@ -61,7 +70,7 @@ export function attachCanvasInput(
   listenToPinchGestures(canvas, editor, signal)
   listenToTouches(canvas, { ...controller, press }, signal)
 
-  const unsubscribeFromHistory = editor.onEditorEvent('history:will-change', release)
+  const unsubscribeFromHistory = editor.onEditorEvent('history:will-change', finishEdits)
   // Only an observed group loads its translations, and the first Alt-drag already needs them.
   const unsubscribeFromMessages = messageGroups.panels.subscribe(() => {})
 
@@ -69,7 +78,6 @@ export function attachCanvasInput(
     listeners.abort()
     unsubscribeFromHistory()
     unsubscribeFromMessages()
-    release()
-    controller.commitOpenPaddingEdit()
+    finishEdits()
   }
 }

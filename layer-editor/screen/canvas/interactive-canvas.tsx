@@ -42,8 +42,6 @@ export function InteractiveCanvas() {
         aria-disabled={disabled}
         tabIndex={0}
         data-active-tool={activeTool}
-        // Keeps a drag going when the pointer leaves the canvas.
-        onPointerDown={({ currentTarget, pointerId }) => currentTarget.setPointerCapture(pointerId)}
       />
     </div>
   )
