@@ -25,61 +25,61 @@ interface NodeFlash {
  * advance only when frames are drawn, so a host asks for frames while `hasActiveFlashes`.
  */
 export class NodeFlashes {
-  private flashes: NodeFlash[] = []
-  private aiDoneFlashes: NodeFlash[] = []
-  private readonly aiActiveNodes = new Set<NodeId>()
+  private _flashes: NodeFlash[] = []
+  private _aiDoneFlashes: NodeFlash[] = []
+  private readonly _aiActiveNodes = new Set<NodeId>()
 
   /** `now` returns milliseconds of a monotonic clock. */
   constructor(private readonly now: () => number) {}
 
   get hasActiveFlashes(): boolean {
-    return this.flashes.length + this.aiDoneFlashes.length + this.aiActiveNodes.size > 0
+    return this._flashes.length + this._aiDoneFlashes.length + this._aiActiveNodes.size > 0
   }
 
   flashNode(nodeId: NodeId): void {
-    this.flashes.push({ nodeId, startTime: this.now() })
+    this._flashes.push({ nodeId, startTime: this.now() })
   }
 
   aiMarkActive(nodeIds: readonly NodeId[]): void {
-    for (const id of nodeIds) this.aiActiveNodes.add(id)
+    for (const id of nodeIds) this._aiActiveNodes.add(id)
   }
 
   /** Ends the mark of each marked node with a done flash. */
   aiMarkDone(nodeIds: readonly NodeId[]): void {
-    this.aiFlashDone(nodeIds.filter((id) => this.aiActiveNodes.delete(id)))
+    this.aiFlashDone(nodeIds.filter((id) => this._aiActiveNodes.delete(id)))
   }
 
   aiFlashDone(nodeIds: readonly NodeId[]): void {
     const startTime = this.now()
-    for (const nodeId of nodeIds) this.aiDoneFlashes.push({ nodeId, startTime })
+    for (const nodeId of nodeIds) this._aiDoneFlashes.push({ nodeId, startTime })
   }
 
   aiClearActive(): void {
-    this.aiActiveNodes.clear()
+    this._aiActiveNodes.clear()
   }
 
   aiClearAll(): void {
     this.aiClearActive()
-    this.aiDoneFlashes = []
+    this._aiDoneFlashes = []
   }
 
   drawFlashes(pass: OverlayPass, canvas: Canvas): void {
     if (!this.hasActiveFlashes) return
     const now = this.now()
-    this.flashes = this.flashes.filter(
+    this._flashes = this._flashes.filter(
       ({ nodeId, startTime }) => now - startTime <= FLASH.durationMs && pass.graph.getNode(nodeId),
     )
-    this.aiDoneFlashes = this.aiDoneFlashes.filter(
+    this._aiDoneFlashes = this._aiDoneFlashes.filter(
       ({ startTime }) => now - startTime <= DONE_FLASH.durationMs,
     )
 
-    for (const { nodeId, startTime } of this.flashes.toReversed()) {
+    for (const { nodeId, startTime } of this._flashes.toReversed()) {
       const { opacity, extraMargin } = flashAt(now - startTime)
       drawRing(pass, canvas, nodeId, flashColor, opacity, extraMargin)
     }
-    for (const nodeId of this.aiActiveNodes)
+    for (const nodeId of this._aiActiveNodes)
       drawRing(pass, canvas, nodeId, aiActiveColor, pulseOpacityAt(now))
-    for (const { nodeId, startTime } of this.aiDoneFlashes.toReversed()) {
+    for (const { nodeId, startTime } of this._aiDoneFlashes.toReversed()) {
       drawRing(pass, canvas, nodeId, aiDoneColor, doneOpacityAt(now - startTime))
     }
   }

@@ -82,21 +82,21 @@ function drawHandles(pass: OverlayPass, canvas: Canvas, box: Bounds, color: Rgb)
   const centerX = (minX + maxX) / 2
   const centerY = (minY + maxY) / 2
   const knobY = minY - rotationKnobDistance
-  const drawHandle = (x: number, y: number) => drawHandleAt(pass, canvas, x, y, color)
+  const handleAt = (x: number, y: number) => drawHandle(pass, canvas, x, y, color)
 
-  drawHandle(minX, minY)
-  drawHandle(maxX, minY)
-  drawHandle(minX, maxY)
-  drawHandle(maxX, maxY)
+  handleAt(minX, minY)
+  handleAt(maxX, minY)
+  handleAt(minX, maxY)
+  handleAt(maxX, maxY)
   drawKnobStem(pass, canvas, { minX: centerX, minY: knobY, maxX: centerX, maxY: minY }, color)
-  drawHandle(centerX, knobY)
-  drawHandle(centerX, minY)
-  drawHandle(centerX, maxY)
-  drawHandle(minX, centerY)
-  drawHandle(maxX, centerY)
+  handleAt(centerX, knobY)
+  handleAt(centerX, minY)
+  handleAt(centerX, maxY)
+  handleAt(minX, centerY)
+  handleAt(maxX, centerY)
 }
 
-function drawHandleAt(pass: OverlayPass, canvas: Canvas, x: number, y: number, color: Rgb): void {
+function drawHandle(pass: OverlayPass, canvas: Canvas, x: number, y: number, color: Rgb): void {
   const theme = pass.selectionTheme
   const half = theme ? THEMED_HANDLE_HALF_SIZE : HANDLE_HALF_SIZE
   const square = { minX: x - half, minY: y - half, maxX: x + half, maxY: y + half }
