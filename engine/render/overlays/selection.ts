@@ -20,6 +20,8 @@ import { drawSelectionRect, drawTwoToneBar, snapToDevicePixels } from './selecti
 const HANDLE_HALF_SIZE = 3
 /** Without the outline around it. */
 const THEMED_HANDLE_HALF_SIZE = 3.5
+/** The theme's larger handles would bury a line of text. Hidden ones can still be dragged. */
+const MIN_SIDE_FOR_EDGE_HANDLES = 80
 
 export function drawSelection(
   pass: OverlayPass,
@@ -90,6 +92,7 @@ function drawHandles(pass: OverlayPass, canvas: Canvas, box: Bounds, color: Rgb)
   handleAt(maxX, maxY)
   drawKnobStem(pass, canvas, { minX: centerX, minY: knobY, maxX: centerX, maxY: minY }, color)
   handleAt(centerX, knobY)
+  if (pass.selectionTheme && Math.min(maxX - minX, maxY - minY) < MIN_SIDE_FOR_EDGE_HANDLES) return
   handleAt(centerX, minY)
   handleAt(centerX, maxY)
   handleAt(minX, centerY)
