@@ -155,9 +155,10 @@ async function measureSteps(
   const { page } = editor
   const session = await page.context().newCDPSession(page)
   await session.send('Performance.enable', { timeDomain: 'threadTicks' })
-  async function taskMs(): Promise<number> {
+  async function elapsedMs(): Promise<{ script: number; total: number }> {
     const { metrics } = await session.send('Performance.getMetrics')
-    return 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value
+    const read = (metric: string) => 1000 * metrics.find(({ name }) => name === metric)!.value
+    return { script: read('ScriptDuration'), total: read('TaskDuration') }
   }
   const previewRenders = () =>
     page
@@ -167,17 +168,20 @@ async function measureSteps(
       )
 
   const rendersBefore = await previewRenders()
-  const durations: number[] = []
+  const scriptMs: number[] = []
+  const totalMs: number[] = []
   for (let index = 0; index < STEPS; index++) {
-    const before = await taskMs()
+    const before = await elapsedMs()
     await step(index)
     await editor.nextFrames()
-    durations.push((await taskMs()) - before)
+    const after = await elapsedMs()
+    scriptMs.push(after.script - before.script)
+    totalMs.push(after.total - before.total)
   }
   await session.detach()
   const redraws = (await previewRenders()) - rendersBefore
   console.log(
-    `${name} among 50 texts on 4096²: ${median(durations).toFixed(1)} ms of script, layout and paint (aim ${AIM_MS}), ${redraws} preview redraws (aim 0)`,
+    `${name} among 50 texts on 4096²: ${median(scriptMs).toFixed(1)} ms of script (aim ${AIM_MS}; ${median(totalMs).toFixed(1)} ms with layout and paint), ${redraws} preview redraws (aim 0)`,
   )
 }
 

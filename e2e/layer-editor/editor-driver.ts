@@ -45,8 +45,13 @@ export class EditorDriver {
     this.alert = this.page.locator('.layer-alert-bar')
   }
 
-  /** Navigates inside the page, so that Back leaves the editor and an open one saves first. */
   async open(): Promise<void> {
+    await this.navigate()
+    await this.waitUntilReady()
+  }
+
+  /** Stays inside the page, so that Back leaves the editor and an open one saves first. */
+  async navigate(): Promise<void> {
     await this.page.locator('.desktop-shell').waitFor()
     const previous = await this.canvas.elementHandles()
     await this.page.evaluate((path) => {
@@ -54,7 +59,6 @@ export class EditorDriver {
       dispatchEvent(new PopStateEvent('popstate'))
     }, `/agent/layer-editor/${this.document.id}`)
     for (const canvas of previous) await this.page.waitForFunction((it) => !it.isConnected, canvas)
-    await this.waitUntilReady()
   }
 
   /** Also closes the guide that comes with the first document that has texts to review. */
