@@ -29,7 +29,7 @@ export function subscribeToEditor(island: Island): (() => void)[] {
     // Every node event is followed by this one.
     editor.onEditorEvent('render:requested', () => bumpViewTick(island)),
     editor.onEditorEvent('viewport:changed', () => bumpViewTick(island)),
-    trackRepaints(island),
+    trackDragPreviews(island),
     editor.onEditorEvent('tool:changed', (activeTool) => store.setState({ activeTool })),
     finishTextEditOnLock(island),
     store.subscribe(({ reviewOnly }) => {
@@ -69,14 +69,14 @@ function onTreeChanged(island: Island, id: NodeId, changedNodeId: NodeId | undef
   else markDocumentDirty(island, changedNodeId)
 }
 
-/** Selecting characters and dragging only repaint, but fields and review boxes show both. */
-function trackRepaints(island: Island): () => void {
+/** A drag only repaints until it ends, but the fields and the review boxes follow it. */
+function trackDragPreviews(island: Island): () => void {
   const { editor } = island
-  let previewVersion = editor.graph.positionPreviewVersion
+  let shownVersion = editor.graph.positionPreviewVersion
   return editor.onEditorEvent('repaint:requested', () => {
-    const hasMoved = editor.graph.positionPreviewVersion !== previewVersion
-    previewVersion = editor.graph.positionPreviewVersion
-    if (hasMoved || editor.state.editingTextId) bumpViewTick(island)
+    if (editor.graph.positionPreviewVersion === shownVersion) return
+    shownVersion = editor.graph.positionPreviewVersion
+    bumpViewTick(island)
   })
 }
 

@@ -1,7 +1,7 @@
 import type { NodeId } from '../../engine/document/records/node-id'
 import { inConflict, isSeparating } from './gates'
 import type { Island } from './island'
-import { invalidatePreviews } from './preview/invalidate-previews'
+import { nextPreviewRevisions } from './preview/invalidate-previews'
 import { commitZoomPreview } from './workspace/zoom-preview'
 
 /** For the island's own graph changes, which must not mark the document dirty. */
@@ -25,8 +25,12 @@ export function markDocumentDirty(island: Island, changedNodeId?: NodeId): void 
   )
     return
   commitZoomPreview(island)
-  invalidatePreviews(island, changedNodeId)
-  store.setState(({ editCounter }) => ({ editCounter: editCounter + 1, saveState: 'dirty' }))
+  // One update: this runs on every keystroke, and each update reruns the screen's selectors.
+  store.setState(({ editCounter }) => ({
+    editCounter: editCounter + 1,
+    saveState: 'dirty',
+    previewRevisions: nextPreviewRevisions(island, changedNodeId),
+  }))
 }
 
 export function bumpViewTick(island: Island): void {

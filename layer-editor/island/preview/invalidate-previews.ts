@@ -5,15 +5,17 @@ import { surfaceGroups } from '../structure/view-content'
 
 /** Raises the revision of the previews that show a node, or of both without one. */
 export function invalidatePreviews(island: Island, nodeId?: NodeId): void {
+  island.store.setState({ previewRevisions: nextPreviewRevisions(island, nodeId) })
+}
+
+export function nextPreviewRevisions(island: Island, nodeId?: NodeId): Record<Surface, number> {
   const { previewRevisions, viewMode } = island.store.getState()
   const onlySurface = nodeId === undefined ? undefined : surfaceShowing(island, nodeId)
   const next = (surface: Surface) => {
     const isAffected = !onlySurface || surface === onlySurface || surface === surfaceOf(viewMode)
     return previewRevisions[surface] + Number(isAffected)
   }
-  island.store.setState({
-    previewRevisions: { source: next('source'), reconstructed: next('reconstructed') },
-  })
+  return { source: next('source'), reconstructed: next('reconstructed') }
 }
 
 /** Undefined when both surfaces show the node, or when that is not known. */

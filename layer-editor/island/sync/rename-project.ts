@@ -2,6 +2,8 @@ import { renameProject } from '../../../renderer/layer-host/layer-documents'
 import type { Island } from '../island'
 import { describeError } from '../notice'
 
+const EMPTY_NAME_NOTICE = '项目名称不能为空。'
+
 export async function startProjectRename(island: Island): Promise<void> {
   const { currentDocument, renamePending } = island.store.getState()
   if (renamePending || !currentDocument.project_id || currentDocument.project_kind !== 'layer_edit')
@@ -11,7 +13,10 @@ export async function startProjectRename(island: Island): Promise<void> {
 }
 
 export function cancelProjectRename(island: Island): void {
-  island.store.setState({ projectNameDraft: null })
+  island.store.setState(({ noticeText }) => ({
+    projectNameDraft: null,
+    noticeText: noticeText === EMPTY_NAME_NOTICE ? '' : noticeText,
+  }))
 }
 
 /** Sends `projectNameDraft`; on a failure the field stays open. Never rejects. */
@@ -20,7 +25,7 @@ export async function commitProjectRename(island: Island): Promise<void> {
   const { projectNameDraft, renamePending, currentDocument } = store.getState()
   if (projectNameDraft === null || renamePending || !currentDocument.project_id) return
   const name = projectNameDraft.trim()
-  if (!name) return rejectName(island, '项目名称不能为空。')
+  if (!name) return rejectName(island, EMPTY_NAME_NOTICE)
   if (name === currentDocument.project_name) return cancelProjectRename(island)
 
   store.setState({ renamePending: true, noticeText: '' })
