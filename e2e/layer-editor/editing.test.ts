@@ -2,7 +2,7 @@ import { PNG } from 'pngjs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { LayerNodeSeed } from '../../local-service/layers/seed-document'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
-import { EditorDriver, openEditor, SAVE_REQUEST } from './editor-driver'
+import { type EditorDriver, navigateInPage, openEditor, SAVE_REQUEST } from './editor-driver'
 
 const FONT = {
   family_id: 'noto-sans-sc',
@@ -241,10 +241,10 @@ test('a failed save keeps the editor open; a new project name reaches the sideba
 test('a document that cannot be read gets a message and is never saved', async () => {
   const { control } = running.service
   const document = await control.seedLayerDocument({ nodes: [{ ...BADGE, parent_id: 'missing' }] })
-  const editor = new EditorDriver(running, document)
-  await editor.navigate()
-  await editor.page.getByText('图层树包含无法解析的父节点。').waitFor()
-  await editor.page.goBack()
+  const { page } = running.application
+  await navigateInPage(page, `/agent/layer-editor/${document.id}`)
+  await page.getByText('图层树包含无法解析的父节点。').waitFor()
+  await page.goBack()
   expect(control.requests(SAVE_REQUEST).filter(({ path }) => path.includes(document.id))).toEqual(
     [],
   )

@@ -19,6 +19,17 @@ export async function openEditor(
   return editor
 }
 
+/** Unlike `page.goto`, this keeps the loaded library and fonts, and an open editor saves first. */
+export async function navigateInPage(page: Page, path: string): Promise<void> {
+  await page.locator('.desktop-shell').waitFor()
+  const canvases = await page.locator('.layer-editor-canvas').elementHandles()
+  await page.evaluate((path) => {
+    history.pushState(null, '', path)
+    dispatchEvent(new PopStateEvent('popstate'))
+  }, path)
+  for (const canvas of canvases) await page.waitForFunction((it) => !it.isConnected, canvas)
+}
+
 /** Presses the save button until everything is saved; the autosave may get there first. */
 export async function saveDocument(page: Page): Promise<void> {
   await page.waitForFunction(() => {
@@ -46,19 +57,8 @@ export class EditorDriver {
   }
 
   async open(): Promise<void> {
-    await this.navigate()
+    await navigateInPage(this.page, `/agent/layer-editor/${this.document.id}`)
     await this.waitUntilReady()
-  }
-
-  /** Stays inside the page, so that Back leaves the editor and an open one saves first. */
-  async navigate(): Promise<void> {
-    await this.page.locator('.desktop-shell').waitFor()
-    const previous = await this.canvas.elementHandles()
-    await this.page.evaluate((path) => {
-      history.pushState(null, '', path)
-      dispatchEvent(new PopStateEvent('popstate'))
-    }, `/agent/layer-editor/${this.document.id}`)
-    for (const canvas of previous) await this.page.waitForFunction((it) => !it.isConnected, canvas)
   }
 
   /** Also closes the guide that comes with the first document that has texts to review. */

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { FontManifest, LayerFont } from '../../contract/font-manifest'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
-import { saveDocument } from './editor-driver'
+import { navigateInPage, saveDocument } from './editor-driver'
 
 const DOCUMENTS = '/api/v2/layer-documents'
 const DOCUMENT = '/api/v2/layer-documents/:id'
@@ -26,7 +26,7 @@ beforeEach(async () => {
 })
 
 async function openProject(): Promise<void> {
-  await page.goto(new URL(`/agent?project_id=${projectId}`, page.url()).href)
+  await navigateInPage(page, `/agent?project_id=${projectId}`)
   await editButton().waitFor()
 }
 
@@ -180,7 +180,7 @@ test('an image made on this machine reaches the service once', async () => {
   )
   for (const entry of ['first', 'second']) {
     const query = new URLSearchParams({ kind: 'local', source, project: projectId, entry })
-    await page.goto(new URL(`/agent/layer-editor/open?${query}`, page.url()).href)
+    await navigateInPage(page, `/agent/layer-editor/open?${query}`)
     await editorShown()
   }
   expect(received('POST', '/api/projects/:id/assets')).toHaveLength(1)
@@ -196,20 +196,23 @@ test('a new layer project begins with an image and opens it from then on', async
     const { data } = body as { data: { project: { id: string } } }
     return `/agent/layer-editor/project/${data.project.id}`
   })
-  await page.goto(new URL(path, page.url()).href)
+  await navigateInPage(page, path)
   const file = { name: '礼盒.png', mimeType: 'image/png', buffer: await page.screenshot() }
   await page.getByLabel('选择图层编辑图片').setInputFiles(file)
   await editorShown()
   const opened = page.url()
 
-  await page.goto(new URL(path, page.url()).href)
+  await navigateInPage(page, path)
   await editorShown()
   expect(page.url()).toBe(opened)
 })
 
 test('the guide to the review filters comes once, as soon as the editor has them', async () => {
-  const { id } = await running.service.control.seedLayerDocument({ separated: true })
-  await page.goto(new URL(`/agent/layer-editor/${id}`, page.url()).href)
+  const { id } = await running.service.control.seedLayerDocument({
+    separated: true,
+    nodes: [{ id: 'text', type: 'text', text: '礼盒', needs_review: true }],
+  })
+  await navigateInPage(page, `/agent/layer-editor/${id}`)
   await page.getByRole('dialog', { name: '筛选待校对文字' }).getByText('下一步').click()
   const last = page.getByRole('dialog', { name: '显示或隐藏位置框' })
   await last.waitFor()
