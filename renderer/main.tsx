@@ -7,7 +7,7 @@ import { AppRoutes } from './routes/app-routes'
 import { CrashMessage } from './routes/page-error-boundary'
 import { storeUpdateRecovery } from './routes/store-update-recovery'
 import { FinalSavesProvider } from './shell/layer-routes/final-saves'
-import { ErrorBoundary } from './ui/error-boundary'
+import { ErrorBoundary } from './ui/feedback/error-boundary'
 import './ui/tokens.css'
 import './ui/base.css'
 

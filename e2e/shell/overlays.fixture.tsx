@@ -5,11 +5,11 @@ import { Coachmark } from '../../renderer/shell/layer-routes/coachmark'
 import '../../renderer/ui/tokens.css'
 import '../../renderer/ui/base.css'
 import { Button } from '../../renderer/ui/button'
-import { Dialog } from '../../renderer/ui/dialog'
+import { TextField } from '../../renderer/ui/fields/text-field'
 import { MenuItem } from '../../renderer/ui/menu-item'
-import { Popover } from '../../renderer/ui/popover'
-import { TextField } from '../../renderer/ui/text-field'
-import { Tooltip } from '../../renderer/ui/tooltip'
+import { Dialog } from '../../renderer/ui/overlays/dialog'
+import { Popover } from '../../renderer/ui/overlays/popover'
+import { Tooltip } from '../../renderer/ui/overlays/tooltip'
 
 function PopoverButton(props: { label: string; role?: 'menu'; children: ReactNode }) {
   const opener = useRef<HTMLButtonElement>(null)

@@ -1,5 +1,5 @@
 import { Button } from '../../renderer/ui/button'
-import { InlineAlert } from '../../renderer/ui/inline-alert'
+import { InlineAlert } from '../../renderer/ui/feedback/inline-alert'
 import { inConflict } from '../island/gates'
 import { alertText } from '../island/notice'
 import { useIslandState, useIslandValue } from './island-context'

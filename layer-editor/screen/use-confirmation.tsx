@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useState } from 'react'
 import { Button } from '../../renderer/ui/button'
-import { Dialog } from '../../renderer/ui/dialog'
+import { Dialog } from '../../renderer/ui/overlays/dialog'
 
 interface Question {
   message: string

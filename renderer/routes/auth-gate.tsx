@@ -3,7 +3,7 @@ import { FlameLogo } from '../images/brand/flame-logo'
 import { useLocationPath } from '../shell/frame/use-location-path'
 import { WindowDots } from '../shell/frame/window-dots'
 import { Button } from '../ui/button'
-import { InlineAlert } from '../ui/inline-alert'
+import { InlineAlert } from '../ui/feedback/inline-alert'
 import './auth-gate.css'
 import { useCurrentUser } from '../api/queries/current-user'
 

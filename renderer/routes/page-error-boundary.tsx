@@ -1,8 +1,8 @@
 import { Outlet, useLocation } from 'react-router'
 import { DesktopWindowFrame } from '../shell/frame/desktop-window-frame'
 import { Button } from '../ui/button'
-import { ErrorBoundary } from '../ui/error-boundary'
-import { PageError } from '../ui/page-state'
+import { ErrorBoundary } from '../ui/feedback/error-boundary'
+import { PageError } from '../ui/feedback/page-state'
 
 /** Keeps a crashed page from blanking the window: the sidebar stays, and navigating recovers. */
 export function PageErrorBoundary() {

@@ -1,8 +1,8 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
 import './button.css'
+import { Spinner } from './feedback/spinner'
 import { Icon } from './icon'
-import { Spinner } from './spinner'
 
 type ButtonProps = Omit<ComponentProps<'button'>, 'type'> & {
   /** "primary" is for the one main action of a view, "danger" for deleting. */

@@ -2,9 +2,9 @@ import type { Placement } from '@floating-ui/react'
 import type { LucideIcon } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import './button.css'
+import { Spinner } from './feedback/spinner'
 import { Icon } from './icon'
-import { Spinner } from './spinner'
-import { Tooltip } from './tooltip'
+import { Tooltip } from './overlays/tooltip'
 
 type IconButtonProps = Omit<ComponentProps<'button'>, 'type' | 'children'> & {
   icon: LucideIcon

@@ -1,7 +1,7 @@
 import { useState } from 'react'
-import { InlineAlert } from '../../../renderer/ui/inline-alert'
-import { InlineField } from '../../../renderer/ui/inline-field'
-import { NumberField } from '../../../renderer/ui/number-field'
+import { InlineAlert } from '../../../renderer/ui/feedback/inline-alert'
+import { InlineField } from '../../../renderer/ui/fields/inline-field'
+import { NumberField } from '../../../renderer/ui/fields/number-field'
 import { type PickerColor, parseHexInput } from '../../text-style/picker-color'
 
 interface ColorValueFieldsProps {

@@ -1,6 +1,6 @@
 import { flip, shift } from '@floating-ui/react'
 import { type CSSProperties, useRef } from 'react'
-import { Popover } from '../../../renderer/ui/popover'
+import { Popover } from '../../../renderer/ui/overlays/popover'
 import type { PickerColor } from '../../text-style/picker-color'
 import { usePickerPopover } from '../properties/use-picker-popover'
 import './color-picker.css'

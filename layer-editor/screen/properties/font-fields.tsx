@@ -1,7 +1,7 @@
 import { ChevronDown } from 'lucide-react'
 import type { NodeId } from '../../../engine/document/records/node-id'
+import { NumberField } from '../../../renderer/ui/fields/number-field'
 import { Icon } from '../../../renderer/ui/icon'
-import { NumberField } from '../../../renderer/ui/number-field'
 import { setFontSize } from '../../island/text/apply-text-style'
 import { changeFontWeight } from '../../island/text/change-font'
 import { fontState } from '../../island/text/font-lists'

@@ -1,5 +1,5 @@
 import type { NodeId } from '../../../engine/document/records/node-id'
-import { NumberField } from '../../../renderer/ui/number-field'
+import { NumberField } from '../../../renderer/ui/fields/number-field'
 import {
   type GeometryField,
   geometryValue,

@@ -1,5 +1,5 @@
 import { useId } from 'react'
-import { Switch } from '../../../renderer/ui/switch'
+import { Switch } from '../../../renderer/ui/fields/switch'
 import { toggleLocalFonts } from '../../island/text/toggle-local-fonts'
 import { useIsland, useIslandState } from '../island-context'
 

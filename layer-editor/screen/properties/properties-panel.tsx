@@ -1,5 +1,5 @@
 import type { NodeId } from '../../../engine/document/records/node-id'
-import { InlineAlert } from '../../../renderer/ui/inline-alert'
+import { InlineAlert } from '../../../renderer/ui/feedback/inline-alert'
 import { canEditSelection } from '../../island/gates'
 import type { Island } from '../../island/island'
 import { needsReview } from '../../island/layer-list/review'

@@ -1,5 +1,5 @@
 import { useId } from 'react'
-import { TextArea } from '../../../renderer/ui/text-field'
+import { TextArea } from '../../../renderer/ui/fields/text-field'
 import { setText } from '../../island/properties/set-text'
 import { selectedNode } from '../../island/selection'
 import { useIsland, useIslandValue } from '../island-context'

@@ -1,6 +1,6 @@
 import type { NodeId } from '../../../engine/document/records/node-id'
-import { Checkbox } from '../../../renderer/ui/checkbox'
-import { NumberField } from '../../../renderer/ui/number-field'
+import { Checkbox } from '../../../renderer/ui/fields/checkbox'
+import { NumberField } from '../../../renderer/ui/fields/number-field'
 import { paintColor } from '../../document/layer-color'
 import {
   setShadowBlur,

@@ -3,7 +3,7 @@ import { useRef } from 'react'
 import { Button } from '../../../renderer/ui/button'
 import { Icon } from '../../../renderer/ui/icon'
 import { MenuItem } from '../../../renderer/ui/menu-item'
-import { Popover } from '../../../renderer/ui/popover'
+import { Popover } from '../../../renderer/ui/overlays/popover'
 import {
   canExport,
   chooseExportFormat,

@@ -1,4 +1,4 @@
-import { SegmentedControl } from '../../../renderer/ui/segmented-control'
+import { SegmentedControl } from '../../../renderer/ui/fields/segmented-control'
 import { hasBlockingRequest } from '../../island/gates'
 import { switchResultView } from '../../island/workspace/switch-view'
 import { LiveCanvasSlot } from '../canvas/live-canvas'

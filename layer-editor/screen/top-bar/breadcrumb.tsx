@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react'
+import { TextField } from '../../../renderer/ui/fields/text-field'
 import { Icon } from '../../../renderer/ui/icon'
-import { TextField } from '../../../renderer/ui/text-field'
 import { guardedNavigate } from '../../island/sync/guarded-navigate'
 import { commitProjectRename, startProjectRename } from '../../island/sync/rename-project'
 import { useIsland, useIslandState } from '../island-context'

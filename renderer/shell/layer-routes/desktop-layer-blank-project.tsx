@@ -11,9 +11,9 @@ import { fetchProject } from '../../api/workspace-api'
 import { CreatedLayerDocumentSchema } from '../../layer-host/layer-documents'
 import { uploadLayerImage } from '../../layer-host/upload-layer-image'
 import { Button } from '../../ui/button'
+import { InlineAlert } from '../../ui/feedback/inline-alert'
+import { PageError, PageLoading } from '../../ui/feedback/page-state'
 import { Icon } from '../../ui/icon'
-import { InlineAlert } from '../../ui/inline-alert'
-import { PageError, PageLoading } from '../../ui/page-state'
 import './desktop-layer-blank-project.css'
 
 /** Asks for the first image of a layer project, or redirects to its document if it has one. */

@@ -2,8 +2,8 @@ import { useLocation } from 'react-router'
 import { useDesktopEnvironment } from '../../api/queries/desktop-environment'
 import { resolveMediaUrl } from '../../images/media-url'
 import { Button } from '../../ui/button'
-import { PageError } from '../../ui/page-state'
-import { Spinner } from '../../ui/spinner'
+import { PageError } from '../../ui/feedback/page-state'
+import { Spinner } from '../../ui/feedback/spinner'
 import './layer-loading-shell.css'
 
 interface LayerLoadingShellProps {

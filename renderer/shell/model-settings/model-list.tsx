@@ -1,7 +1,7 @@
 import { Check, Cpu, Info, Plus } from 'lucide-react'
+import { Spinner } from '../../ui/feedback/spinner'
 import { Icon } from '../../ui/icon'
-import { Spinner } from '../../ui/spinner'
-import { Tooltip } from '../../ui/tooltip'
+import { Tooltip } from '../../ui/overlays/tooltip'
 import type { ModelSettings } from './use-model-settings'
 
 const LOCAL_ONLY = '模型配置和调用只限于本机'

@@ -1,7 +1,7 @@
 import { Check, CircleAlert, CircleCheck, PlugZap, Trash2 } from 'lucide-react'
 import { Button } from '../../ui/button'
+import { Switch } from '../../ui/fields/switch'
 import { Icon } from '../../ui/icon'
-import { Switch } from '../../ui/switch'
 import { ProfileFields } from './profile-fields'
 import type { ModelSettings } from './use-model-settings'
 

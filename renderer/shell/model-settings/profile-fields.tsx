@@ -1,10 +1,10 @@
 import { Eye, EyeOff, RefreshCw } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useId } from 'react'
 import { Button } from '../../ui/button'
-import { Checkbox } from '../../ui/checkbox'
+import { Spinner } from '../../ui/feedback/spinner'
+import { Checkbox } from '../../ui/fields/checkbox'
+import { TextField } from '../../ui/fields/text-field'
 import { IconButton } from '../../ui/icon-button'
-import { Spinner } from '../../ui/spinner'
-import { TextField } from '../../ui/text-field'
 import type { ModelSettings } from './use-model-settings'
 
 export function ProfileFields({ settings }: { settings: ModelSettings }) {

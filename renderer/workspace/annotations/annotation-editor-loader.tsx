@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft } from 'lucide-react'
 import { Button } from '../../ui/button'
-import { InlineAlert } from '../../ui/inline-alert'
-import { Spinner } from '../../ui/spinner'
+import { InlineAlert } from '../../ui/feedback/inline-alert'
+import { Spinner } from '../../ui/feedback/spinner'
 import './annotation-editor.css'
 import {
   type ImageAnnotationEditorProps,

@@ -11,7 +11,7 @@ import {
 import type { Ref } from 'react'
 import { Icon } from '../../ui/icon'
 import { IconButton } from '../../ui/icon-button'
-import { Tooltip } from '../../ui/tooltip'
+import { Tooltip } from '../../ui/overlays/tooltip'
 
 export type AnnotationTool = 'annotate' | 'select' | 'pan'
 

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { staticImageUrl } from '../../images/image-url'
 import { Button } from '../../ui/button'
-import { PageError } from '../../ui/page-state'
+import { PageError } from '../../ui/feedback/page-state'
 import { useWheel } from '../../ui/use-wheel'
 import type { DeliveredImage } from '../delivery/delivered-image'
 import type { ArtworkZoom } from './use-artwork-zoom'

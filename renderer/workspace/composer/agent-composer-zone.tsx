@@ -1,7 +1,7 @@
 import { type Ref, useRef } from 'react'
 import type { ImageModelProfile } from '../../../contract/image-models'
 import type { ProjectAsset } from '../../api/records/project-asset'
-import { InlineAlert } from '../../ui/inline-alert'
+import { InlineAlert } from '../../ui/feedback/inline-alert'
 import './agent-composer-zone.css'
 import { assetThumbnailUrl } from './attachments/asset-thumbnail-url'
 import { AttachmentFileInput } from './attachments/attachment-file-input'

@@ -1,7 +1,7 @@
 import { ArrowUp } from 'lucide-react'
 import { Button } from '../../ui/button'
 import { Icon } from '../../ui/icon'
-import { Tooltip } from '../../ui/tooltip'
+import { Tooltip } from '../../ui/overlays/tooltip'
 import './send-button.css'
 
 interface SendButtonProps {

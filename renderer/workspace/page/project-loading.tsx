@@ -1,6 +1,6 @@
 import { RotateCw } from 'lucide-react'
 import { Button } from '../../ui/button'
-import { PageError, PageLoading } from '../../ui/page-state'
+import { PageError, PageLoading } from '../../ui/feedback/page-state'
 import { useWorkspace, useWorkspaceOperations } from '../controller/use-workspace'
 
 /** Shown until the project named in the URL has loaded. */

@@ -3,7 +3,7 @@ import { Globe, LogOut, type LucideIcon, Mail, Settings, UserPlus } from 'lucide
 import type { RefObject } from 'react'
 import { desktopClient } from '../../../api/client/desktop-client'
 import { MenuItem } from '../../../ui/menu-item'
-import { Popover } from '../../../ui/popover'
+import { Popover } from '../../../ui/overlays/popover'
 import { useSignOut } from './use-sign-out'
 
 interface AccountMenuProps {

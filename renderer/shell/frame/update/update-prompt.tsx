@@ -1,8 +1,8 @@
 import { Download } from 'lucide-react'
 import { Button } from '../../../ui/button'
-import { Dialog } from '../../../ui/dialog'
-import { InlineAlert } from '../../../ui/inline-alert'
-import { Tooltip } from '../../../ui/tooltip'
+import { InlineAlert } from '../../../ui/feedback/inline-alert'
+import { Dialog } from '../../../ui/overlays/dialog'
+import { Tooltip } from '../../../ui/overlays/tooltip'
 import { type ClientUpdate, updateButtonLabel } from './use-client-update'
 import './update-prompt.css'
 

@@ -2,7 +2,7 @@ import { FileText, Layers, type LucideIcon, Plus, X } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import type { ProjectAsset } from '../../../api/records/project-asset'
 import { Icon } from '../../../ui/icon'
-import { Tooltip } from '../../../ui/tooltip'
+import { Tooltip } from '../../../ui/overlays/tooltip'
 import {
   assetExtensionLabel,
   assetTypeLabel,

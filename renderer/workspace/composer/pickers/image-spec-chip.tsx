@@ -1,10 +1,10 @@
 import { Link, Proportions } from 'lucide-react'
 import { useRef } from 'react'
 import type { ImageResolutionTier } from '../../../../contract/image-sizes'
+import { SegmentedControl } from '../../../ui/fields/segmented-control'
+import { TextField } from '../../../ui/fields/text-field'
 import { Icon } from '../../../ui/icon'
-import { Popover } from '../../../ui/popover'
-import { SegmentedControl } from '../../../ui/segmented-control'
-import { TextField } from '../../../ui/text-field'
+import { Popover } from '../../../ui/overlays/popover'
 import {
   ASPECT_RATIO_OPTIONS,
   aspectRatioLabel,

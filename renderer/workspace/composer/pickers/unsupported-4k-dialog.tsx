@@ -1,5 +1,5 @@
 import { Button } from '../../../ui/button'
-import { Dialog } from '../../../ui/dialog'
+import { Dialog } from '../../../ui/overlays/dialog'
 import './unsupported-4k-dialog.css'
 
 const UNSUPPORTED_4K_NOTICE =

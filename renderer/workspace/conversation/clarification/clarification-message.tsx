@@ -1,6 +1,6 @@
 import type { ConversationMessage } from '../../../api/records/conversation-message'
 import { Button } from '../../../ui/button'
-import { WaitingDot } from '../../../ui/waiting-dot'
+import { WaitingDot } from '../../../ui/feedback/waiting-dot'
 import { ClarificationHistory } from './clarification-history'
 import type { ClarificationOption, ClarificationQuestion } from './clarification-question'
 import { ClarificationQuestionList } from './clarification-question-list'

@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react'
 import { desktopClient } from '../../../api/client/desktop-client'
 import { staticImageUrl } from '../../../images/image-url'
 import { Icon } from '../../../ui/icon'
-import { Modal } from '../../../ui/modal'
+import { Modal } from '../../../ui/overlays/modal'
 import './image-preview.css'
 
 /** Shows one image across the whole window. */

@@ -1,4 +1,4 @@
-import { SegmentedControl } from '../../../ui/segmented-control'
+import { SegmentedControl } from '../../../ui/fields/segmented-control'
 import { useArtworkView } from './artwork-view'
 
 /** Switches between the panes when the window is too narrow for both. */

@@ -1,5 +1,5 @@
 import { Button } from '../../../ui/button'
-import { Dialog } from '../../../ui/dialog'
+import { Dialog } from '../../../ui/overlays/dialog'
 import { openRecharge } from '../open-recharge'
 import './vip-offer.css'
 

@@ -1,4 +1,4 @@
-import { InlineAlert } from '../../../ui/inline-alert'
+import { InlineAlert } from '../../../ui/feedback/inline-alert'
 import { selectedDesigner } from '../../controller/selectors/project'
 import { useWorkspace } from '../../controller/use-workspace'
 import { DesignerRow } from '../../conversation/designer-row'

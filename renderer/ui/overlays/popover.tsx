@@ -17,7 +17,7 @@ import {
   useInteractions,
 } from '@floating-ui/react'
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useState } from 'react'
-import { moveMenuFocus } from './arrow-key-focus'
+import { moveMenuFocus } from '../arrow-key-focus'
 import { overlayContainer } from './overlay-container'
 import './popover.css'
 

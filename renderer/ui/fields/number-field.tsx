@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react'
-import { clamp } from './clamp'
+import { clamp } from '../clamp'
 import { InlineField, type InlineFieldProps } from './inline-field'
 
 const ARROW_STEPS: Record<string, number> = { ArrowUp: 1, ArrowDown: -1 }

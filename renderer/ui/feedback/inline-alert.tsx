@@ -1,6 +1,6 @@
 import { CircleAlert, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { Icon } from './icon'
+import { Icon } from '../icon'
 import './inline-alert.css'
 
 interface InlineAlertProps {
