@@ -153,7 +153,7 @@ export default {
     opacity: 'Opacità',
     blendMode: 'Metodo di fusione',
     radius: 'Raggio',
-    cornerSmoothing: 'Smussatura degli angoli',
+    cornerSmoothing: 'Levigatura degli angoli',
     spread: 'Estensione',
     page: 'Pagina',
     frame: 'Frame',
