@@ -1,7 +1,8 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { availableLocales } from '../../engine/i18n/locales'
 import type { LayerNodeSeed } from '../../local-service/layers/seed-document'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
-import { type EditorDriver, openEditor } from './editor-driver'
+import { type EditorDriver, navigateInPage, openEditor } from './editor-driver'
 
 const GREEN = '#00FF00'
 const BADGE: LayerNodeSeed = { id: 'badge', type: 'rectangle', fill: GREEN, x: 20, y: 300 }
@@ -100,4 +101,30 @@ test('the canvas comes back after the browser has taken its WebGL context', asyn
   })
   await editor.drag(ON_BADGE, [120, 550])
   await expect.poll(() => editor.colorAt([120, 550])).toBe(GREEN)
+})
+
+test('in a Chinese browser the first Alt-drag names its copy in Chinese, from that catalog alone', async () => {
+  const { page } = running.application
+  const session = await page.context().newCDPSession(page)
+  onTestFinished(() => session.detach())
+  const userAgent = await page.evaluate(() => navigator.userAgent)
+  await session.send('Emulation.setUserAgentOverride', { userAgent, acceptLanguage: 'zh-CN,en' })
+  const fetchedCatalogs: string[] = []
+  page.on('requestfinished', (request) => {
+    const isFetched = (locale: string) => request.url().includes(`/assets/${locale}-`)
+    fetchedCatalogs.push(...availableLocales.filter(isFetched))
+  })
+  // The language is read once per page load, and an editor with unsaved work blocks a reload.
+  await navigateInPage(page, '/agent')
+  await page.reload()
+
+  const editor = await openEditor(running, { nodes: [BADGE] })
+  await expect.poll(() => fetchedCatalogs).toContain('zh-CN')
+  await page.keyboard.down('Alt')
+  await editor.drag(ON_BADGE, [120, 550])
+  await page.keyboard.up('Alt')
+
+  const layers = (await editor.save()).filter((node) => node.parent_id)
+  expect(layers.map(({ name }) => name)).toEqual(['badge', 'badge 副本'])
+  expect(fetchedCatalogs).toEqual(['zh-CN'])
 })
