@@ -28,6 +28,12 @@ export function ancestorsOf(graph: NodeLookup, id: NodeId): SceneNode[] {
   return parent ? [parent, ...ancestorsOf(graph, parent.id)] : []
 }
 
+/** The instances among the node and its ancestors, nearest first. */
+export function enclosingInstances(graph: NodeLookup, id: NodeId): SceneNode[] {
+  const nodes = [...existingNodes(graph, [id]), ...ancestorsOf(graph, id)]
+  return nodes.filter(({ type }) => type === 'INSTANCE')
+}
+
 /** The node itself or its nearest ancestor that matches. */
 export function closestNode(
   graph: NodeLookup,

@@ -4,7 +4,7 @@ import { omitKeys } from '../records/plain-data'
 import type { SceneNode } from '../records/scene-node'
 import type { Variable, VariableType } from '../records/variable'
 import type { GraphCore } from './graph-core'
-import { closestNode } from './traversal'
+import { enclosingInstances } from './traversal'
 
 const SCALAR_BINDING_FIELDS = [
   'opacity',
@@ -75,10 +75,11 @@ function validateBinding(node: SceneNode, key: string, variable: Variable): void
 
 /** Keeps the next instance sync from overwriting the node's bindings. */
 function markBindingOverride(graph: GraphCore, id: NodeId): void {
-  const instance = closestNode(graph, id, (node) => node.type === 'INSTANCE')
-  if (!instance) return
-  const key = instance.id === id ? 'boundVariables' : overrideKeyOf(id, 'boundVariables')
-  instance.overrides = { ...instance.overrides, [key]: true }
+  // In each of them: a sync reads only the overrides of the instance that it starts at.
+  for (const instance of enclosingInstances(graph, id)) {
+    const key = instance.id === id ? 'boundVariables' : overrideKeyOf(id, 'boundVariables')
+    instance.overrides = { ...instance.overrides, [key]: true }
+  }
 }
 
 // Not through updateNode: a binding is no edit of an imported field and detaches no shared style.

@@ -1,4 +1,4 @@
-import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { enclosingInstances } from '../../../document/graph/traversal'
 import { overrideKeyOf } from '../../../document/records/component-fields'
 import type { NodeId } from '../../../document/records/node-id'
 import { pickKeys, valuesEqual } from '../../../document/records/plain-data'
@@ -81,7 +81,7 @@ function pendingEdit(context: EditorCommandContext): PendingEdit | null {
 function applyEdit(context: EditorCommandContext, { node, before, after }: PendingEdit): UndoEntry {
   const undoChanges = new Map<NodeId, NodeChanges>([[node.id, before]])
   const redoChanges = new Map<NodeId, NodeChanges>([[node.id, after]])
-  const instances = after.text === before.text ? [] : enclosingInstances(context.graph, node)
+  const instances = after.text === before.text ? [] : enclosingInstances(context.graph, node.id)
   for (const { id, overrides } of instances) {
     undoChanges.set(id, { overrides })
     redoChanges.set(id, {
@@ -90,11 +90,4 @@ function applyEdit(context: EditorCommandContext, { node, before, after }: Pendi
   }
   applyChanges(context, redoChanges, [node.id])
   return changesEntry(context, 'Edit text', undoChanges, redoChanges, [node.id])
-}
-
-function enclosingInstances(graph: SceneGraph, node: SceneNode): SceneNode[] {
-  const parent = node.parentId ? graph.getNode(node.parentId) : undefined
-  if (!parent) return []
-  const outer = enclosingInstances(graph, parent)
-  return parent.type === 'INSTANCE' ? [parent, ...outer] : outer
 }

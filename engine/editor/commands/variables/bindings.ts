@@ -1,5 +1,5 @@
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { closestNode } from '../../../document/graph/traversal'
+import { enclosingInstances } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
@@ -11,9 +11,7 @@ import { captureFields } from '../history/changes-entry'
  */
 export function captureBindings(graph: SceneGraph, nodes: readonly SceneNode[]): () => void {
   const ids = nodes.map((node) => node.id)
-  const instanceIds = ids.flatMap(
-    (id) => closestNode(graph, id, (node) => node.type === 'INSTANCE')?.id ?? [],
-  )
+  const instanceIds = ids.flatMap((id) => enclosingInstances(graph, id)).map(({ id }) => id)
   const changes = [
     ...captureFields(graph, instanceIds, ['overrides']),
     ...captureFields(graph, ids, ['boundVariables']),
