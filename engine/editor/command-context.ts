@@ -12,6 +12,7 @@ import type { PopulationClient } from '../interchange/fig/file/lazy-context'
 import type { GraphicsLibrary } from '../render/library/graphics-library'
 import type { CanvasRenderer } from '../render/renderer/canvas-renderer'
 import type { TextEditor } from '../render/text/editing/text-editor'
+import type { DerivedChangeRecorder } from './derived-change-recorder'
 import type { EditorEvents } from './editor-events'
 
 /** Fetches, by hash, the images that pasted .fig content refers to. */
@@ -74,6 +75,7 @@ export interface EditorCommandContext {
   // What commands keep between calls, apart from the state that screens see.
   readonly canvases: CanvasRegistry
   readonly pages: PageSession
+  readonly derivedChanges: DerivedChangeRecorder
   nudgeRun: NudgeRun | null
   textEditSnapshot: TextEditSnapshot | null
   nodeEditHistory: NodeEditHistory | null

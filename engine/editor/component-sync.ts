@@ -1,22 +1,48 @@
 import { closestNode } from '../document/graph/traversal'
 import type { NodeId } from '../document/records/node-id'
+import type { NodeLookup } from '../document/records/scene-node'
 import type { EditorCommandContext } from './command-context'
 import { invalidateRendererCaches } from './renderer-caches'
 
-function syncComponentsAround(context: EditorCommandContext, changedIds: readonly NodeId[]): void {
-  const { graph } = context
-  const componentIds = new Set(
-    changedIds.flatMap(
-      (id) => closestNode(graph, id, (node) => node.type === 'COMPONENT')?.id ?? [],
-    ),
+function componentsAround(graph: NodeLookup, ids: readonly NodeId[]): Set<NodeId> {
+  return new Set(
+    ids.flatMap((id) => closestNode(graph, id, (node) => node.type === 'COMPONENT')?.id ?? []),
   )
-  if (componentIds.size === 0) return
-  for (const componentId of componentIds) {
+}
+
+/** Syncs the component's instances, then those of each component in which that changed something. */
+function syncOutward(
+  context: EditorCommandContext,
+  componentId: NodeId,
+  innerIds: readonly NodeId[] = [],
+): void {
+  // Pasting can nest two components in each other.
+  if (innerIds.includes(componentId)) return
+  const { graph } = context
+  const changedIds: NodeId[] = []
+  const unsubscribe = graph.onNodeEvents({
+    created({ id }) {
+      context.derivedChanges.noteCopy(id)
+      changedIds.push(id)
+    },
+  })
+  try {
     for (const [id, changes] of graph.syncInstances(componentId)) {
       invalidateRendererCaches(context.canvases.renderers, id, changes, true)
+      changedIds.push(id)
     }
+  } finally {
+    unsubscribe()
   }
-  context.runLayoutForNode(graph.rootId)
+  for (const outerId of componentsAround(graph, changedIds))
+    syncOutward(context, outerId, [...innerIds, componentId])
+}
+
+function syncComponentsAround(context: EditorCommandContext, changedIds: readonly NodeId[]): void {
+  const componentIds = componentsAround(context.graph, changedIds)
+  if (componentIds.size === 0) return
+  for (const componentId of componentIds) syncOutward(context, componentId)
+  context.runLayoutForNode(context.graph.rootId)
   context.requestRender()
 }
 
@@ -33,6 +59,7 @@ export function createComponentSync(context: EditorCommandContext): (changedId: 
       syncComponentsAround(context, changedIds)
     } finally {
       isSyncing = false
+      context.derivedChanges.settle()
     }
   }
 

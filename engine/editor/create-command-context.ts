@@ -9,6 +9,8 @@ import { fontManager } from '../fonts/font-manager'
 import type { FontLoader } from '../fonts/load-node-fonts'
 import { computeLayoutAround } from '../layout/auto-layout/compute-layout'
 import type { ClipboardImageResolver, EditorCommandContext } from './command-context'
+import { withDerivedChanges } from './commands/history/derived-changes-entry'
+import { DerivedChangeRecorder } from './derived-change-recorder'
 import type { EditorEvents } from './editor-events'
 import { bridgeGraphEvents } from './graph-bridge'
 
@@ -50,9 +52,10 @@ export function createCommandContext(
   const context: EditorCommandContext = {
     graph,
     state,
-    undo: new UndoManager(),
+    undo: new UndoManager({ decorate: (entry) => withDerivedChanges(context, entry) }),
     canvases: { library: null, renderers: new Set(), current: null, textEditor: null },
     pages: { viewports: new Map(), switchToken: 0, resetEpoch: 0, populationClient: null },
+    derivedChanges: new DerivedChangeRecorder(),
     nudgeRun: null,
     textEditSnapshot: null,
     nodeEditHistory: null,

@@ -20,6 +20,9 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
       context.emitEditorEvent('node:updated', id, changes)
       afterChange(id)
     },
+    layoutWillUpdate(node, changes) {
+      context.derivedChanges.noteLayoutUpdate(node, changes)
+    },
     // A tool requests its own repaint after a round of previews.
     previewUpdated(id, changes) {
       invalidateRendererCaches(renderers, id, changes, false)

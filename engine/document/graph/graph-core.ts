@@ -20,6 +20,7 @@ export interface GraphCore extends NodeLookup {
   absPosCache: Map<NodeId, PagePoint>
   sourceMetadataPreservationDepth: number
   positionPreviewVersion: number
+  readonly isApplyingLayout: boolean
   clearAbsPosCache(): void
   registerNode(node: SceneNode, parentId: NodeId | null): SceneNode
   createNode(type: SceneNodeType, parentId: NodeId, overrides?: Partial<SceneNode>): SceneNode

@@ -73,9 +73,10 @@ function syncInstanceChildren(sync: InstanceSync, original: SceneNode, copy: Sce
       copyIntoInstance(graph, child, copy.id)
       continue
     }
+    // A swapped instance follows its new component, whose size and paints the original would overwrite.
+    if (overrideKeyOf(match.id, 'componentId') in overrides) continue
     syncFields(sync, child, match, CHILD_FIELDS, (field) => overrideKeyOf(match.id, field))
-    const isSwapped = overrideKeyOf(match.id, 'componentId') in overrides
-    if (child.childIds.length > 0 && !isSwapped) syncInstanceChildren(sync, child, match)
+    if (child.childIds.length > 0) syncInstanceChildren(sync, child, match)
   }
   syncChildOrder(sync, original, copy)
 }

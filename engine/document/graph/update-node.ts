@@ -77,6 +77,7 @@ export function updateNode(graph: GraphCore, id: NodeId, requested: NodeChanges)
   const node = graph.getNode(id)
   if (!node) return
   const changes = dropSharedStyleIds(node, assignableChanges(requested))
+  if (graph.isApplyingLayout) graph.emitter.emit('node:layoutWillUpdate', node, changes)
   invalidateNodeCaches(graph, node, changes)
   if (changes.componentId !== undefined && changes.componentId !== node.componentId) {
     unindexInstance(graph, node)

@@ -12,6 +12,12 @@ export interface UndoBatch {
   coalesceKey?: string
 }
 
+interface UndoOptions {
+  limit?: number
+  /** Wraps the entry of each edit as it is recorded. Deferred entries stay as they are. */
+  decorate?(entry: UndoEntry): UndoEntry
+}
+
 const DEFAULT_LIMIT = 200
 
 /** The undo and redo stacks of one editor. It only orders and calls the entries' closures. */
@@ -26,9 +32,11 @@ export class UndoManager {
   deferredEntry: UndoEntry | null = null
   /** No limit unless it is a finite number above 0. */
   readonly limit: number
+  private readonly decorate: (entry: UndoEntry) => UndoEntry
 
-  constructor({ limit = DEFAULT_LIMIT }: { limit?: number } = {}) {
+  constructor({ limit = DEFAULT_LIMIT, decorate = (entry) => entry }: UndoOptions = {}) {
     this.limit = limit
+    this.decorate = decorate
   }
 
   get isBatching(): boolean {
@@ -71,9 +79,7 @@ export class UndoManager {
   }
 
   record(entry: UndoEntry): void {
-    this.flushDeferred()
-    if (this.currentBatch) this.currentBatch.entries.push(entry)
-    else this.pushUndoEntry(entry)
+    this.append(this.decorate(entry))
   }
 
   /**
@@ -88,7 +94,7 @@ export class UndoManager {
   flushDeferred(): void {
     const entry = this.deferredEntry
     this.deferredEntry = null
-    if (entry) this.record(entry)
+    if (entry) this.append(entry)
   }
 
   /** Returns the label of the undone entry. */
@@ -119,7 +125,7 @@ export class UndoManager {
   /** Records the innermost batch as one entry. An empty batch leaves no trace. */
   commitBatch(): void {
     const batch = this.closeBatch()
-    if (batch?.entries.length) this.record(this.createBatchEntry(batch))
+    if (batch?.entries.length) this.append(this.createBatchEntry(batch))
   }
 
   /** Undoes and discards the entries of the innermost batch. */
@@ -176,6 +182,12 @@ export class UndoManager {
   trimUndoStack(): void {
     const excess = this.undoStack.length - this.limit
     if (this.limit > 0 && excess > 0) this.undoStack.splice(0, excess)
+  }
+
+  private append(entry: UndoEntry): void {
+    this.flushDeferred()
+    if (this.currentBatch) this.currentBatch.entries.push(entry)
+    else this.pushUndoEntry(entry)
   }
 
   private closeBatch(): UndoBatch | undefined {

@@ -1,9 +1,8 @@
 import { type ChildSlot, childSlotOf, moveToSlots } from '../../../document/graph/child-slots'
 import type { NodeId } from '../../../document/records/node-id'
+import type { Point } from '../../../document/records/point'
 import { computeLayout } from '../../../layout/auto-layout/compute-layout'
 import type { EditorCommandContext } from '../../command-context'
-import { applyChanges, type ChangesById } from '../history/changes-entry'
-import { captureLayoutBoxes, overwrittenBoxes } from '../history/layout-boxes'
 
 /** Moves a node into an auto layout frame, to an index among the frame's other children. */
 export function reorderInAutoLayout(
@@ -19,9 +18,9 @@ export function reorderInAutoLayout(
   if (context.graph.isDescendant(parentId, id)) return
   const parentIds = new Set([oldSlot.parentId, parentId])
 
-  function moveTo(slot: ChildSlot, boxes: ChangesById = new Map()): void {
+  function moveTo(slot: ChildSlot, position?: Point): void {
     moveToSlots(context.graph, new Map([[id, slot]]))
-    applyChanges(context, boxes, [])
+    if (position) context.graph.updateNode(id, position)
     for (const layoutId of parentIds) {
       // `runLayoutForNode` alone would skip an imported instance.
       computeLayout(context.graph, layoutId)
@@ -29,14 +28,11 @@ export function reorderInAutoLayout(
     }
   }
 
-  const { x, y, width, height } = node
-  const boxes = captureLayoutBoxes(context.graph, [node, parent])
+  const { x, y } = node
   moveTo({ parentId, index })
-  // The node's own box in any case: moving it back converts its position between the parents.
-  const before = overwrittenBoxes(context.graph, boxes).set(id, { x, y, width, height })
   context.undo.push({
     label: 'Reorder',
     forward: () => moveTo({ parentId, index }),
-    inverse: () => moveTo(oldSlot, before),
+    inverse: () => moveTo(oldSlot, { x, y }),
   })
 }

@@ -5,7 +5,6 @@ import type { NodeChanges, SceneNode } from '../../../document/records/scene-nod
 import { computeLayout } from '../../../layout/auto-layout/compute-layout'
 import type { EditorCommandContext } from '../../command-context'
 import { applyChanges } from '../history/changes-entry'
-import { captureLayoutBoxes, overwrittenBoxes } from '../history/layout-boxes'
 
 const NO_PADDING = { paddingTop: 0, paddingRight: 0, paddingBottom: 0, paddingLeft: 0 }
 
@@ -25,8 +24,7 @@ export function setLayoutMode(context: EditorCommandContext, id: NodeId, mode: L
   const frame = context.graph.getNode(id)
   if (!frame) return
   const changes = { layoutMode: mode, ...modeSettings(frame, context.graph.getChildren(id), mode) }
-  const fieldsBefore = pickKeys(frame, keysOf(changes))
-  const boxes = captureLayoutBoxes(context.graph, [frame])
+  const before = new Map([[id, pickKeys(frame, keysOf(changes))]])
 
   function forward(): void {
     context.graph.updateNode(id, changes)
@@ -35,13 +33,10 @@ export function setLayoutMode(context: EditorCommandContext, id: NodeId, mode: L
     context.runLayoutForNode(id)
   }
 
-  forward()
-  const before = new Map<NodeId, NodeChanges>(overwrittenBoxes(context.graph, boxes))
-  before.set(id, { ...before.get(id), ...fieldsBefore })
-  context.undo.push({
+  context.undo.execute({
     label: mode === 'NONE' ? 'Remove auto layout' : 'Add auto layout',
     forward,
-    inverse: () => applyChanges(context, before, [id]),
+    inverse: () => applyChanges(context, before),
   })
 }
 

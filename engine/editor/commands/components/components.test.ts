@@ -148,3 +148,43 @@ test('instance properties show in the content, and outlast a variant switch and 
     'Switch variant',
   ])
 })
+
+describe('nested instances', () => {
+  const syncDone = () => Promise.resolve()
+
+  test('a change of the inner component reaches the instances of the outer one', async () => {
+    const { editor, graph, instance, star } = componentFixture()
+    await syncDone()
+    editor.updateNodeWithUndo(star.id, { opacity: 0.5 })
+    await syncDone()
+    expect(graph.getChildren(instance.id).at(-1)?.opacity).toBe(0.5)
+  })
+
+  test('a swapped one keeps the size of its new component', async () => {
+    const { editor, graph, instance, small, heart } = componentFixture()
+    editor.updateNode(heart.id, { width: 24 })
+    editor.setInstanceComponentProperty(instance.id, 'Icon', heart.id)
+    await syncDone()
+    editor.updateNode(small.id, { opacity: 0.5 })
+    await syncDone()
+    expect(graph.getChildren(instance.id).at(-1)?.width).toBe(24)
+  })
+
+  test('a binding inside one outlasts a sync of the outer instance', async () => {
+    const { editor, graph, instance, small } = componentFixture()
+    const { id } = graph.createVariable('gap', 'FLOAT', graph.createCollection('sizes').id)
+    const outline = graph.flattenTree(instance.id).at(-1)!.node
+    editor.bindVariable(outline.id, 'x', id)
+    editor.updateNode(small.id, { opacity: 0.5 })
+    await syncDone()
+    expect(outline.boundVariables).toEqual({ x: id })
+  })
+
+  test('the sync of two components that contain each other ends', async () => {
+    const { graph, star, heart } = componentFixture()
+    graph.createInstance(star.id, heart.id)
+    graph.createInstance(heart.id, star.id)
+    await syncDone()
+    expect(graph.countDescendants(star.id)).toBeLessThan(30)
+  })
+})

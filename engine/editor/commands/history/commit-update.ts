@@ -7,10 +7,10 @@ import { type GeometryChanges, snapshotGeometry } from '../../../layout/constrai
 import type { EditorCommandContext } from '../../command-context'
 import { withTextAutoResize } from '../nodes/text-auto-resize'
 import { type ChangesById, changesEntry } from './changes-entry'
-import { BOX_FIELDS } from './layout-boxes'
 
 // A commit records what a drag has already changed in the graph.
 
+const BOX_FIELDS = ['x', 'y', 'width', 'height'] as const
 const OUTLINE_FIELDS = ['vectorNetwork', 'fillGeometry', 'strokeGeometry'] as const
 
 /** The node's current box, with its outlines when `before` holds any. */

@@ -24,6 +24,8 @@ const LAYOUT_CHANGES = [
   { visible: false },
   { counterAxisAlign: 'STRETCH' },
   { layoutGrow: 1 },
+  { counterAxisSizing: 'FIXED', primaryAxisSizing: 'FIXED' },
+  { maxWidth: 80 },
 ] as const
 
 function randomCommands(
@@ -115,6 +117,7 @@ function randomCommands(
     () => editor.setLayoutMode(anyContainerId(), random.pick(LAYOUT_MODES)),
     () => editor.updateNodeWithUndo(anyNode().id, random.pick(LAYOUT_CHANGES)),
     () => editor.reorderInAutoLayout(anyNode().id, anyContainerId(), random.int(0, 3)),
+    () => editor.reorderChildWithUndo(anyNode().id, anyContainerId(), random.int(0, 3)),
     editor.createComponentFromSelection,
     () => editor.undoAction(),
   ]
@@ -136,7 +139,8 @@ test.each(Array.from({ length: 25 }, (_, seed) => seed))(
       if (page.childIds.length === 0) editor.createShape('STAR', 0, 0, 50, 50)
       await random.pick(commands)()
     }
-    editor.createShape('LINE', 0, 0, 1, 1)
+    // An entry that lays out the whole page: a duplicate leaves its auto layout parent stale.
+    editor.updateNodeWithUndo(page.id, {})
     expectConsistentTree(graph)
     const end = documentState(graph)
 
@@ -147,7 +151,6 @@ test.each(Array.from({ length: 25 }, (_, seed) => seed))(
   },
 )
 
-/** None of them adds a node to a component that has instances: a sync never removes its copies. */
 function randomComponentCommands(
   { editor, graph, page, small, heart, star }: ReturnType<typeof componentFixture>,
   random: SeededRandom,
@@ -197,7 +200,9 @@ function randomComponentCommands(
       editor.select([anyInstanceId()])
       editor.detachInstance()
     },
-    () => editor.updateNodeWithUndo(small.id, { opacity: random.float() }),
+    () => editor.updateNodeWithUndo(anyId('COMPONENT'), { opacity: random.float() }),
+    () => editor.createShape('ELLIPSE', 0, 0, 9, 9, random.pick([small, star]).id),
+    () => editor.updateNodeWithUndo(anyId('ELLIPSE'), { x: random.float() }),
     () => editor.updateNodeWithUndo(anyId('TEXT'), { rotation: random.float() }),
     () => editor.addPropertyDefinition(anyId('COMPONENT_SET'), name()),
     withProperty(editor.renamePropertyDefinition),
@@ -264,6 +269,18 @@ test.each(Array.from({ length: 15 }, (_, seed) => seed))(
     expect(state()).toEqual(end)
   },
 )
+
+test('undo restores a size that layout overwrote, and makes room for no hidden layer', () => {
+  const { editor, add } = editorFixture()
+  const row = add('FRAME', { layoutMode: 'HORIZONTAL', counterAxisAlign: 'STRETCH' })
+  const [first, second] = [add('STAR', {}, row), add('STAR', { x: 100 }, row)]
+  const dropped = add('STAR', { height: 30 })
+  editor.reorderChildWithUndo(dropped.id, row.id, 0)
+  expect(dropped.height).toBe(100)
+  editor.toggleNodeVisibility(first.id)
+  editor.undoAction()
+  expect([dropped.height, second.x]).toEqual([30, 0])
+})
 
 test('undo of a move between parents restores the stacking, whatever the selection order', () => {
   const { editor, graph, page, add } = editorFixture()

@@ -5,7 +5,6 @@ import type { Point } from '../../../document/records/point'
 import type { NodeLookup } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
 import { applyChanges } from './changes-entry'
-import { captureLayoutBoxes, overwrittenBoxes } from './layout-boxes'
 
 /** A node's parent, its index there and its position in that parent's coordinates. */
 export type Placement = ChildSlot & Point
@@ -49,15 +48,10 @@ export function pushPlacementsEntry(
   if (after.size === 0) return
   const oldParentIds = [...before.values()].map(({ parentId }) => parentId)
   const layoutIds = new Set([...after.keys(), ...oldParentIds])
-  const boxes = captureLayoutBoxes(context.graph, existingNodes(context.graph, layoutIds))
   for (const id of layoutIds) context.runLayoutForNode(id)
-  const overwritten = overwrittenBoxes(context.graph, boxes)
   context.undo.push({
     label,
     forward: () => applyPlacements(context, after),
-    inverse() {
-      applyChanges(context, overwritten, [])
-      applyPlacements(context, before)
-    },
+    inverse: () => applyPlacements(context, before),
   })
 }

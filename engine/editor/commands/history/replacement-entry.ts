@@ -4,8 +4,6 @@ import type { EditorCommandContext } from '../../command-context'
 import { validateEnteredContainer } from '../navigation/entered-container'
 import { select } from '../navigation/selection'
 import { type DeletedEntry, recordDeletedEntries, restoreDeletedEntries } from '../structure/delete'
-import { applyChanges } from './changes-entry'
-import { captureLayoutBoxes, overwrittenBoxes } from './layout-boxes'
 
 interface Replacement {
   label: string
@@ -37,17 +35,11 @@ export function commitReplacement(
     select(context, selectedIds)
   }
 
-  const changedIds = [...addedIds, ...replaced.map(({ id }) => id)]
-  const boxes = captureLayoutBoxes(graph, existingNodes(graph, changedIds))
   exchange(replaced, [], addedIds)
-  const overwritten = overwrittenBoxes(graph, boxes)
   const added = recordDeletedEntries(graph, existingNodes(graph, addedIds))
   context.undo.push({
     label,
     forward: () => exchange(replaced, added, addedIds),
-    inverse() {
-      applyChanges(context, overwritten, [])
-      exchange(added, replaced, selection)
-    },
+    inverse: () => exchange(added, replaced, selection),
   })
 }

@@ -6,7 +6,6 @@ import { keysOf, pickKeys } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
 import { changesEntry } from '../history/changes-entry'
-import { captureLayoutBoxes, layoutRootOf, overwrittenBoxes } from '../history/layout-boxes'
 import { withTextEditCheckpoint } from '../text/text-editing'
 import { withTextAutoResize } from './text-auto-resize'
 
@@ -49,14 +48,10 @@ function recordUpdate(
 ): void {
   const { id } = node
   const previous = { ...node }
-  const isLaidOut =
-    'layoutMode' in changes || layoutRootOf(context.graph, node).layoutMode !== 'NONE'
-  const boxes = captureLayoutBoxes(context.graph, isLaidOut ? [node] : [])
   const after = applyUpdate(context, node, changes)
   const droppedFields = DROPPED_FIELDS.filter((field) => node[field] !== previous[field])
-  const before = new Map<NodeId, NodeChanges>(overwrittenBoxes(context.graph, boxes))
-  before.set(id, { ...before.get(id), ...pickKeys(previous, [...keysOf(after), ...droppedFields]) })
-  context.undo.push(changesEntry(context, label, before, new Map([[id, after]]), [id]))
+  const before = new Map([[id, pickKeys(previous, [...keysOf(after), ...droppedFields])]])
+  context.undo.push(changesEntry(context, label, before, new Map([[id, after]])))
   context.requestRender()
 }
 

@@ -3,8 +3,6 @@ import { normalizeDegrees } from '../../../document/geometry/rotation'
 import type { NodeId } from '../../../document/records/node-id'
 import type { NodeChanges, NodePlacement } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
-import { applyChanges } from '../history/changes-entry'
-import { captureLayoutBoxes, overwrittenBoxes } from '../history/layout-boxes'
 import { getSelectedNode, select } from '../navigation/selection'
 import {
   captureArrangement,
@@ -33,7 +31,6 @@ export function ungroupSelected(context: EditorCommandContext): void {
   const children = graph.getChildren(group.id)
   const childIds = children.map(({ id }) => id)
   const grouped = captureArrangement(graph, childIds)
-  const boxes = captureLayoutBoxes(graph, [group])
   const removed = removeContainer(context, group.id)
   if (!removed) return
 
@@ -48,7 +45,6 @@ export function ungroupSelected(context: EditorCommandContext): void {
   layOutAndSelect(childIds)
 
   const ungrouped = captureArrangement(graph, childIds)
-  const overwritten = overwrittenBoxes(graph, boxes)
   context.undo.push({
     label: 'Ungroup',
     forward() {
@@ -59,7 +55,6 @@ export function ungroupSelected(context: EditorCommandContext): void {
     inverse() {
       restoreContainer(context, removed)
       restoreArrangement(context, grouped)
-      applyChanges(context, overwritten, [])
       layOutAndSelect([group.id])
     },
   })

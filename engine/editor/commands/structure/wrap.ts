@@ -5,8 +5,6 @@ import type { NodeId } from '../../../document/records/node-id'
 import { solidFill } from '../../../document/records/paint'
 import type { NodeChanges, SceneNode, SceneNodeType } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
-import { applyChanges } from '../history/changes-entry'
-import { captureLayoutBoxes, overwrittenBoxes } from '../history/layout-boxes'
 import { select } from '../navigation/selection'
 import {
   captureArrangement,
@@ -47,7 +45,6 @@ export function wrapSiblings(
   const ids = siblings.nodes.map((node) => node.id)
   const selection = [...context.state.selectedIds]
   const unwrapped = captureArrangement(graph, ids)
-  const boxes = captureLayoutBoxes(graph, siblings.nodes)
 
   const { id } = graph.createNode(type, parentId, { ...boundsOfRects(siblings.nodes), ...fields })
   graph.reorderChild(id, parentId, index)
@@ -56,7 +53,6 @@ export function wrapSiblings(
   select(context, [id])
 
   const wrapped = captureArrangement(graph, ids)
-  const overwritten = overwrittenBoxes(graph, boxes)
   // Taken at each undo, so that edits without an undo entry (a rename) survive a redo.
   let removed: RemovedContainer | null = null
   context.undo.push({
@@ -71,7 +67,7 @@ export function wrapSiblings(
     inverse() {
       removed = removeContainer(context, id)
       restoreArrangement(context, unwrapped)
-      applyChanges(context, overwritten, [parentId])
+      context.runLayoutForNode(parentId)
       select(context, selection)
     },
   })
