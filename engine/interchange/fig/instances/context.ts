@@ -33,6 +33,8 @@ export interface InstanceResolutionContext {
   kiwiPropertyNodes: Set<NodeId>
   /** Nodes whose outlines came from the file and are neither replaced nor rescaled. */
   geometryOverrideNodes: Set<NodeId>
+  /** The component that each swapped instance was given. */
+  swaps: Map<NodeId, NodeId>
   pathCaches: PathCaches
 }
 
@@ -69,6 +71,7 @@ export function buildResolutionContext(
     protectedFields: new Map(),
     kiwiPropertyNodes: new Set(),
     geometryOverrideNodes: new Set(),
+    swaps: new Map(),
     pathCaches: {
       childPaths: new Map(),
       siblingCandidates: new Map(),

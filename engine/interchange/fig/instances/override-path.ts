@@ -131,12 +131,13 @@ export function matchBySiblingOrder(
   const { siblingCandidates } = context.pathCaches
   const root = rootOf(context, targetId)
   const key = `${fromId}|${root}`
-  const candidates =
-    siblingCandidates.get(key) ??
-    [...subtreeOf(context.graph, fromId)]
-      .filter(({ componentId }) => hasRoot(context, componentId, root))
-      .sort((a, b) => a.y - b.y || a.x - b.x)
-      .map(({ id }) => id)
+  // Recloning may have replaced the cached nodes.
+  const cached = context.graph.getNode(siblingCandidates.get(key)?.[index] ?? '')
+  if (cached) return cached.id
+  const candidates = [...subtreeOf(context.graph, fromId)]
+    .filter(({ componentId }) => hasRoot(context, componentId, root))
+    .sort((a, b) => a.y - b.y || a.x - b.x)
+    .map(({ id }) => id)
   siblingCandidates.set(key, candidates)
   return candidates[index]
 }

@@ -33,7 +33,7 @@ export function populateEmptyInstances(graph: SceneGraph, rootIds?: readonly Nod
 }
 
 /** Components that hold each other would be copied without end. */
-function liesInOwnComponent(graph: SceneGraph, instance: SceneNode): boolean {
+export function liesInOwnComponent(graph: SceneGraph, instance: SceneNode): boolean {
   const componentId = resolveMainComponent(graph, instance.id)
   const isOfComponent = ({ id }: SceneNode) => resolveMainComponent(graph, id) === componentId
   return closestNode(graph, instance.parentId ?? '', isOfComponent) !== undefined

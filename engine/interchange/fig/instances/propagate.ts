@@ -1,6 +1,6 @@
 import { parentOf } from '../../../document/geometry/node-transform'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { existingNodes } from '../../../document/graph/traversal'
+import { descendantsOf, existingNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { buildCloneIndex, type CloneIndex, clonesOf, forEachClone } from './clone-index'
@@ -29,7 +29,7 @@ export function propagateToClones(
       syncChildrenPairwise(context, source, clone, keepIds, index)
     } else if (clone.type === 'INSTANCE') {
       const snapshot = emptyInstance(graph, clone)
-      fillInstance(graph, clone.id, source.id, index)
+      fillInstance(graph, clone, source.id, index)
       repointClones(context, clone.id, snapshot, index)
     }
   })
@@ -54,13 +54,24 @@ export function syncChildrenPairwise(
 ): void {
   for (const [source, target] of childPairs(context.graph, sourceParent, targetParent)) {
     if (keepIds.has(target.id) || source.type !== target.type) continue
-    if (source.type === 'INSTANCE' && source.componentId !== target.componentId) {
+    if (source.type === 'INSTANCE' && needsReclone(context, source, target)) {
       recloneInstanceChild(context, source, target, index)
     } else {
       copyOverridableFields(context, source, target)
       syncChildrenPairwise(context, source, target, keepIds, index)
     }
   }
+}
+
+function needsReclone(
+  { graph, swaps }: InstanceResolutionContext,
+  source: SceneNode,
+  target: SceneNode,
+): boolean {
+  if (source.componentId === target.componentId) return false
+  if (target.componentId !== source.id || swaps.has(source.id)) return true
+  // Recloning would undo the swaps inside the target, and no later pass repeats an override's swap.
+  return !descendantsOf(graph, target.id).some(({ id }) => swaps.has(id))
 }
 
 /** Makes the target a copy of the source instance again, after the source was swapped. */
@@ -72,9 +83,12 @@ export function recloneInstanceChild(
 ): void {
   const { graph } = context
   const snapshot = emptyInstance(graph, target)
-  graph.updateNode(target.id, syncedFieldsFrom(source, source.componentId, { name: source.name }))
+  // Linked past its source, the target would miss the overrides that a later pass puts on that.
+  const keepsLink = target.componentId === source.id && !context.swaps.has(source.id)
+  const componentId = keepsLink ? source.id : source.componentId
+  graph.updateNode(target.id, syncedFieldsFrom(source, componentId, { name: source.name }))
   copyOverridableFields(context, source, target)
-  if (source.childIds.length > 0) fillInstance(graph, target.id, source.id, index)
+  if (source.childIds.length > 0) fillInstance(graph, target, source.id, index)
   repointClones(context, target.id, snapshot, index)
 }
 
@@ -87,16 +101,20 @@ export function propagateAlongLineage(
   if (seedIds.size === 0) return
   const { graph } = context
   const index = buildCloneIndex(graph, context.activeNodeIds)
-  const visited = new Set(seedIds)
-  const queue = existingNodes(graph, seedIds).map((source) => ({ lineageId: source.id, source }))
-  for (const { lineageId, source } of queue) {
-    for (const id of [...clonesOf(extraIndex, lineageId), ...clonesOf(index, lineageId)]) {
-      if (visited.has(id)) continue
-      visited.add(id)
-      // A deleted clone still links its own clones to the source.
-      const clone = graph.getNode(id)
-      if (clone) copyOverridableFields(context, source, clone)
-      queue.push({ lineageId: id, source: clone ?? source })
+  // Seed by seed and through other seeds: a clone that overrides one field still inherits the rest.
+  for (const seed of existingNodes(graph, seedIds)) {
+    const visited = new Set([seed.id])
+    const queue = [{ lineageId: seed.id, source: seed }]
+    for (const { lineageId, source } of queue) {
+      for (const id of [...clonesOf(extraIndex, lineageId), ...clonesOf(index, lineageId)]) {
+        // A deleted clone still links its own clones to the source, unless they have a new one.
+        const isRelinked = source.id !== lineageId && graph.getMainComponent(id)
+        if (visited.has(id) || isRelinked) continue
+        visited.add(id)
+        const clone = graph.getNode(id)
+        if (clone) copyOverridableFields(context, source, clone)
+        queue.push({ lineageId: id, source: clone ?? source })
+      }
     }
   }
 }

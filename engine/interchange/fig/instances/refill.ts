@@ -1,7 +1,6 @@
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode, SceneNodeType } from '../../../document/records/scene-node'
-import { resolveMainComponent } from '../values/main-component'
 import {
   type CloneIndex,
   clonesOf,
@@ -11,6 +10,7 @@ import {
 } from './clone-index'
 import type { InstanceResolutionContext } from './context'
 import { syncedFieldsFrom } from './copy-fields'
+import { liesInOwnComponent } from './populate'
 import { type ChildPath, nodeAtPath } from './tree-walks'
 
 export type DescendantSnapshot = { id: NodeId; path: ChildPath; type: SceneNodeType }[]
@@ -35,14 +35,13 @@ export function emptyInstance(graph: SceneGraph, instance: SceneNode): Descendan
 
 export function fillInstance(
   graph: SceneGraph,
-  instanceId: NodeId,
+  instance: SceneNode,
   sourceId: NodeId,
   index: CloneIndex,
 ): void {
-  // An instance inside its own component stays empty.
-  if (graph.isDescendant(instanceId, resolveMainComponent(graph, sourceId))) return
-  graph.populateInstanceChildren(instanceId, sourceId, 'fig-import')
-  indexSubtreeClones(graph, instanceId, index)
+  if (liesInOwnComponent(graph, instance)) return
+  graph.populateInstanceChildren(instance.id, sourceId, 'fig-import')
+  indexSubtreeClones(graph, instance.id, index)
 }
 
 /** Nodes that copied a deleted descendant of the instance now copy the one in its place. */

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { expectConsistentTree } from '../../../document/testing/graph-fixture'
 import { importFigDocument } from '../file/import-document'
+import { populateLazyFigPages } from '../file/populate-lazy-pages'
 import {
   at,
   type ChangeTree,
@@ -81,6 +82,25 @@ describe.each(['all', 'first-page'])('populating %s', (populate) => {
     ])
   })
 
+  test('a swap survives inside a nested instance that has overrides of its own', () => {
+    const { graph, find } = resolve(
+      instance(40, 30, [{ guidPath: guidPath(31, 22), overriddenSymbolID: guid(15) }]),
+    )
+    const icon = find('n40', 'n31', 'n22')
+    expect(graph.getChildren(icon.id).map(({ type }) => type)).toEqual(['STAR', 'LINE'])
+    expect(find('n40', 'n31', 'n21').text).toBe('In card')
+  })
+
+  test('content that a property swapped in keeps its derived geometry', () => {
+    const { find } = resolve(
+      instance(40, 20, [], {
+        componentPropAssignments: [{ defID: guid(3), value: { guidValue: guid(15) } }],
+        derivedSymbolData: [{ guidPath: guidPath(22, 16), size: { x: 5, y: 6 } }],
+      }),
+    )
+    expect(find('n40', 'n22', 'n16')).toMatchObject({ width: 5, height: 6 })
+  })
+
   test('properties set text, visibility and the swap, also on a nested instance', () => {
     const componentPropAssignments = [
       { defID: guid(1), value: { textValue: { characters: 'Buy' } } },
@@ -133,4 +153,20 @@ describe.each(['all', 'first-page'])('populating %s', (populate) => {
     )
     expect(graph.nodes.size).toBeLessThan(100)
   })
+
+  test('a property that swaps in its own component ends', () => {
+    const componentPropAssignments = [{ defID: guid(3), value: { guidValue: guid(20) } }]
+    const { find } = resolve(instance(40, 20, [], { componentPropAssignments }))
+    expect(find('n40', 'n22').childIds).toEqual([])
+  })
+})
+
+test('populating a page leaves the overrides of earlier pages alone', () => {
+  const overridden = instance(40, 10, [{ guidPath: guidPath(11), fillPaints: solid(1, 0, 0) }], {
+    derivedSymbolData: [{ guidPath: guidPath(11), transform: at(7, 8) }],
+  })
+  const changes = documentChanges([overridden], library(), [instance(41, 10)])
+  const graph = importFigDocument(changes, [], undefined, { populate: 'first-page' })
+  expect(populateLazyFigPages(graph, [graph.getPages()[2]!.id])).toBe(true)
+  expect(findNode(graph, 'n40', 'n11')).toMatchObject({ x: 7, fills: [{ color: RED }] })
 })

@@ -5,7 +5,7 @@ import type { Blobs } from '../../kiwi/node-change'
 import type { ChangeMap } from '../import/change-maps'
 import { addToCloneIndex } from './clone-index'
 import { precomputeComponentRoots } from './component-root'
-import { buildResolutionContext } from './context'
+import { buildResolutionContext, type InstanceResolutionContext } from './context'
 import { applyComponentProperties } from './passes/component-properties'
 import { applyDerivedSymbolData } from './passes/derived-symbol-data'
 import {
@@ -49,16 +49,15 @@ export function resolveFigInstances(
   propagateToClones(context, assigned, modified)
 
   if (rootIds) {
-    // Swaps have brought in nodes that the scope does not know yet.
-    context.activeNodeIds = populateEmptyInstances(graph, rootIds)
-    addToCloneIndex(graph, context.activeNodeIds ?? [], context.preComputedClones)
+    refreshScope(context, rootIds)
     const reassigned = applyComponentProperties(context)
     propagateToClones(context, new Set([...modified, ...assigned, ...reassigned]), modified)
-    syncChildPlacement(graph)
+    refreshScope(context, rootIds)
+    syncChildPlacement(graph, context.activeNodeIds)
   }
 
   applyDerivedSymbolData(context)
-  propagateFills(graph, modified)
+  propagateFills(graph, modified, context.activeNodeIds)
   syncTextFromComponents(graph, context.activeNodeIds)
   scaleInstances(context)
   const resized = findResizedInstances(context)
@@ -71,4 +70,10 @@ export function resolveFigInstances(
   applyLayoutFixups(context, resized)
   applyBoundNumberVariables(graph, context.activeNodeIds)
   fixStretchedChildren(context)
+}
+
+/** Swapping and recloning create nodes that the scope does not know, and later passes would skip. */
+function refreshScope(context: InstanceResolutionContext, rootIds: readonly NodeId[]): void {
+  context.activeNodeIds = populateEmptyInstances(context.graph, rootIds)
+  addToCloneIndex(context.graph, context.activeNodeIds ?? [], context.preComputedClones)
 }

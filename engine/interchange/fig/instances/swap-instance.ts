@@ -17,9 +17,12 @@ export function swapInstance(
   instanceId: NodeId,
   componentId: NodeId,
 ): void {
-  const { graph, preComputedClones, pathCaches } = context
+  const { graph, preComputedClones, pathCaches, swaps } = context
   const instance = graph.getNode(instanceId)
   if (instance?.type !== 'INSTANCE') return
+  // The property pass runs again after scaling; swapping anew would discard the scaled content.
+  if (swaps.get(instanceId) === componentId && instance.componentId === componentId) return
+  swaps.set(instanceId, componentId)
   const component = graph.getNode(componentId)
   const strokeLists = strokedNodes(graph, instanceId).map((node) => copyStrokes(node.strokes))
   const oldRoot =
@@ -32,7 +35,7 @@ export function swapInstance(
     componentId,
   })
   if (component?.childIds.length) {
-    fillInstance(graph, instanceId, componentId, preComputedClones)
+    fillInstance(graph, instance, componentId, preComputedClones)
     // A swapped icon keeps the stroke overrides of the one that it replaces.
     strokedNodes(graph, instanceId)
       .slice(0, strokeLists.length)

@@ -31,15 +31,19 @@ function updateUntilStable(
   }
 }
 
-function clonesWithSources(graph: SceneGraph): Pair[] {
-  return [...graph.getAllNodes()].flatMap((clone): Pair[] => {
+function clonesWithSources(graph: SceneGraph, scope: Scope): Pair[] {
+  return nodesInScope(graph, scope).flatMap((clone): Pair[] => {
     const source = graph.getMainComponent(clone.id)
     return source ? [[source, clone]] : []
   })
 }
 
-export function propagateFills(graph: SceneGraph, keepIds: ReadonlySet<NodeId>): void {
-  const pairs = clonesWithSources(graph).filter(
+export function propagateFills(
+  graph: SceneGraph,
+  keepIds: ReadonlySet<NodeId>,
+  scope: Scope,
+): void {
+  const pairs = clonesWithSources(graph, scope).filter(
     ([source, clone]) => !keepIds.has(clone.id) || keepIds.has(source.id),
   )
   updateUntilStable(graph, pairs, (source, clone) =>
@@ -47,8 +51,8 @@ export function propagateFills(graph: SceneGraph, keepIds: ReadonlySet<NodeId>):
   )
 }
 
-export function syncChildPlacement(graph: SceneGraph): void {
-  const pairs = clonesWithSources(graph)
+export function syncChildPlacement(graph: SceneGraph, scope: Scope): void {
+  const pairs = clonesWithSources(graph, scope)
     .filter(([a, b]) => b.type === 'INSTANCE' && a.childIds.length === b.childIds.length)
     .flatMap(([source, instance]) => childPairs(graph, source, instance))
     .filter(([a, b]) => !a.overrideKey || !b.overrideKey || a.overrideKey === b.overrideKey)
