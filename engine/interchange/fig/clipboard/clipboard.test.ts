@@ -156,6 +156,14 @@ describe('instances', () => {
     ])
   })
 
+  test('a pasted instance, whose component is gone, keeps its content when copied again', async () => {
+    const { graph, instance } = componentFixture()
+    const first = await copyAndPaste(graph, [instance])
+    const { target, pasted } = await copyAndPaste(first.target, first.pasted)
+    expect(pasted).toMatchObject([{ type: 'FRAME' }])
+    expect(target.getChildren(pasted[0]!.id)).toMatchObject([{ text: 'Label' }])
+  })
+
   test("a paste leaves the document's own instances alone", async () => {
     const { graph, label, copiedLabel } = componentFixture()
     const fills = [solidFill({ r: 0, g: 1, b: 0, a: 1 })]

@@ -7,6 +7,7 @@ import type { GUID } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
 import type { KiwiMatrix, ParentIndex } from '../../kiwi/values'
 import { storeExportSettingsPluginData } from '../values/export-settings'
+import { resolveMainComponent } from '../values/main-component'
 import { mapToFigmaType } from '../values/node-type'
 import { exportPluginData, exportRelaunchData, setOwnPluginData } from '../values/plugin-data'
 import { computeExportTransform, decomposeFigTransform } from '../values/transform'
@@ -53,9 +54,16 @@ export const exportNodeChangesWithOutlines: typeof exportNodeChanges = (
     glyphOutlines: { getGlyphOutlineMetrics: glyphOutlineRuns },
   })
 
+/** A pasted instance may have come without its component; only its own children show it then. */
+function isDetached(graph: SceneGraph, { id, type, childIds }: SceneNode): boolean {
+  if (type !== 'INSTANCE' || childIds.length === 0) return false
+  const component = graph.getNode(resolveMainComponent(graph, id))
+  return !component || component.type === 'INSTANCE'
+}
+
 /** An instance is written without its children: readers fill it from its component. */
 export function exportedChildrenOf(graph: SceneGraph, node: SceneNode): SceneNode[] {
-  if (node.type === 'INSTANCE') return []
+  if (node.type === 'INSTANCE' && !isDetached(graph, node)) return []
   return graph.getChildren(node.id).filter((child) => !child.internalOnly)
 }
 
@@ -84,7 +92,7 @@ function serializeNode(context: FigExportContext, node: SceneNode): NodeChange {
   const { rawSize, rawTransform } = liveFigSource(node)
   const change: NodeChange = {
     phase: 'CREATED',
-    ...serializeType(node),
+    ...serializeType(isDetached(context.graph, node) ? { ...node, type: 'FRAME' } : node),
     name: node.name,
     visible: node.visible,
     opacity: node.opacity,
