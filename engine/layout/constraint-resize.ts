@@ -13,7 +13,7 @@ export type DescendantGeometry = BoundsRect &
 /** A box, with the outlines only when they change. */
 export type GeometryChanges = BoundsRect & Partial<DescendantGeometry>
 
-const CONSTRAINT_CONTAINER_TYPES: ReadonlySet<SceneNodeType> = new Set([
+const constraintContainerTypes: ReadonlySet<SceneNodeType> = new Set([
   'FRAME',
   'COMPONENT',
   'COMPONENT_SET',
@@ -40,7 +40,7 @@ export function snapshotDescendantGeometry(
   containerId: NodeId,
 ): Map<NodeId, DescendantGeometry> | null {
   const container = graph.getNode(containerId)
-  if (!container || !CONSTRAINT_CONTAINER_TYPES.has(container.type)) return null
+  if (!container || !constraintContainerTypes.has(container.type)) return null
   const descendants = descendantsOf(graph, containerId)
   if (descendants.length === 0) return null
   return new Map(descendants.map((node) => [node.id, snapshotGeometry(node)]))

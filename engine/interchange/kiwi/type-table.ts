@@ -1,15 +1,6 @@
 import type { DefinitionKind, Schema } from 'kiwi-schema'
 
-export const NATIVE_TYPES = [
-  'bool',
-  'byte',
-  'int',
-  'uint',
-  'float',
-  'string',
-  'int64',
-  'uint64',
-] as const
+const NATIVE_TYPES = ['bool', 'byte', 'int', 'uint', 'float', 'string', 'int64', 'uint64'] as const
 
 export type NativeType = (typeof NATIVE_TYPES)[number]
 

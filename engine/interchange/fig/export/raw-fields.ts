@@ -103,11 +103,11 @@ export function mergeRawFigFields(
 /** Points effect colors that name a library variable by key at its GUID in this message. */
 export function resolveEffectVariableRefs(
   effects: readonly KiwiEffect[],
-  assetKeys: AssetKeyMap,
+  assetKeyMap: AssetKeyMap,
 ): KiwiEffect[] {
   return effects.map((effect) => {
     const value = effect.colorVar?.value
-    const guid = value?.alias?.guid ? undefined : resolveVariableRef(value?.alias, assetKeys)
+    const guid = value?.alias?.guid ? undefined : resolveVariableRef(value?.alias, assetKeyMap)
     if (!guid) return effect
     const alias = { guid: parseGuid(guid) }
     return { ...effect, colorVar: { ...effect.colorVar, value: { ...value, alias } } }

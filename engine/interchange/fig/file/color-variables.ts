@@ -10,7 +10,7 @@ const MAX_ALIAS_DEPTH = 10
 /** Resolves from the changes, since paints are imported before the graph has any variable. */
 export function createColorVariableResolver(
   changeMap: ChangeMap,
-  assetKeys: AssetKeyMap,
+  assetKeyMap: AssetKeyMap,
 ): ColorVariableResolver {
   function defaultModeOf({ variableSetID, parentIndex }: NodeChange): GuidText | null {
     const set = changeMap.get(guidRefToString(variableSetID) ?? guidRefToString(parentIndex) ?? '')
@@ -31,11 +31,11 @@ export function createColorVariableResolver(
     const { colorValue, alias } = entry?.variableData?.value ?? {}
     if (colorValue) return importColor(colorValue)
     return resolve(
-      resolveVariableRef(alias, assetKeys),
+      resolveVariableRef(alias, assetKeyMap),
       guidValueToString(entry?.modeID),
       depth + 1,
     )
   }
 
-  return (reference) => resolve(resolveVariableRef(reference, assetKeys), null, 0)
+  return (reference) => resolve(resolveVariableRef(reference, assetKeyMap), null, 0)
 }

@@ -47,14 +47,14 @@ export function importFigDocument(
       if (fields.sharedStyleType) fields.internalOnly = true
     },
   }
-  const assetKeys = buildAssetKeyMap(run.changeMap)
-  for (const change of run.changeMap.values()) applySharedStyles(run.changeMap, change, assetKeys)
+  const assetKeyMap = buildAssetKeyMap(run.changeMap)
+  for (const change of run.changeMap.values()) applySharedStyles(run.changeMap, change, assetKeyMap)
 
-  setColorVariableResolver(createColorVariableResolver(run.changeMap, assetKeys))
+  setColorVariableResolver(createColorVariableResolver(run.changeMap, assetKeyMap))
   try {
     importFigPages(run)
     importFigVariableCollections(run)
-    importFigVariables(run, assetKeys)
+    importFigVariables(run, assetKeyMap)
     bindFigVariables(run)
     remapInstanceComponentIds(run)
     applyVariantPropertyValues(graph)
@@ -88,15 +88,15 @@ export function figDocumentColorSpace(changes: readonly NodeChange[]): DocumentC
 }
 
 export function buildAssetKeyMap(changeMap: ChangeMap): AssetKeyMap {
-  const assetKeys = new Map<string, GuidText>()
+  const assetKeyMap = new Map<string, GuidText>()
   for (const [guid, { key, version, userFacingVersion }] of changeMap) {
     if (key === undefined) continue
     // A change without a version always takes the bare key; a versioned one only while it is free.
-    if (version === undefined || !assetKeys.has(key)) assetKeys.set(key, guid)
-    if (version !== undefined) assetKeys.set(versionedKey(key, version), guid)
-    if (userFacingVersion !== undefined) assetKeys.set(versionedKey(key, userFacingVersion), guid)
+    if (version === undefined || !assetKeyMap.has(key)) assetKeyMap.set(key, guid)
+    if (version !== undefined) assetKeyMap.set(versionedKey(key, version), guid)
+    if (userFacingVersion !== undefined) assetKeyMap.set(versionedKey(key, userFacingVersion), guid)
   }
-  return assetKeys
+  return assetKeyMap
 }
 
 /** A variant names its properties by id; only its set knows their names. */

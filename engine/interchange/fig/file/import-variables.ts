@@ -33,17 +33,17 @@ function addCollection(
   return collection
 }
 
-export function importFigVariables(run: FigImport, assetKeys: AssetKeyMap): void {
+export function importFigVariables(run: FigImport, assetKeyMap: AssetKeyMap): void {
   const { graph, changeMap } = run
   for (const [guid, change] of changeMap) {
     if (change.type !== 'VARIABLE') continue
-    const collectionId = collectionIdOf(run, guid, change, assetKeys) ?? ''
+    const collectionId = collectionIdOf(run, guid, change, assetKeyMap) ?? ''
     const collection =
       graph.variableCollections.get(collectionId) ??
       addCollection(graph, collectionId, changeMap.get(collectionId)?.name)
     const type = oneOf(change.variableResolvedType, ['COLOR', 'BOOLEAN', 'STRING']) ?? 'FLOAT'
     const values = (change.variableDataValues?.entries ?? []).flatMap((entry) => {
-      const value = figVariableValue(entry, assetKeys)
+      const value = figVariableValue(entry, assetKeyMap)
       return entry.modeID && value !== undefined
         ? [[guidToString(entry.modeID), value] as const]
         : []
@@ -66,9 +66,9 @@ function collectionIdOf(
   { parentMap }: FigImport,
   guid: GuidText,
   { variableSetID: set }: NodeChange,
-  assetKeys: AssetKeyMap,
+  assetKeyMap: AssetKeyMap,
 ): GuidText | undefined {
-  return set?.guid || set?.assetRef ? resolveVariableRef(set, assetKeys) : parentMap.get(guid)
+  return set?.guid || set?.assetRef ? resolveVariableRef(set, assetKeyMap) : parentMap.get(guid)
 }
 
 function defaultValueOf(type: VariableType): VariableValue {
@@ -77,7 +77,7 @@ function defaultValueOf(type: VariableType): VariableValue {
 
 export function figVariableValue(
   { variableData }: VariableDataValuesEntry,
-  assetKeys: AssetKeyMap,
+  assetKeyMap: AssetKeyMap,
 ): VariableValue | undefined {
   const value = variableData?.value
   if (!value) return undefined
@@ -86,7 +86,7 @@ export function figVariableValue(
   if (kind === 'BOOLEAN') return value.boolValue ?? false
   if (kind === 'STRING') return value.textValue ?? ''
   if (kind !== 'ALIAS' || !value.alias) return value.floatValue ?? 0
-  const aliasId = resolveVariableRef(value.alias, assetKeys)
+  const aliasId = resolveVariableRef(value.alias, assetKeyMap)
   return aliasId ? { aliasId } : undefined
 }
 

@@ -16,10 +16,10 @@ const TEXT_STYLE_FIELDS = [
 export function applySharedStyles(
   changeMap: ChangeMap,
   change: NodeChange,
-  assetKeys?: AssetKeyMap,
+  assetKeyMap?: AssetKeyMap,
 ): void {
   function findStyle(reference: AssetReference | undefined, styleType: string) {
-    const style = changeMap.get(resolveVariableRef(reference, assetKeys) ?? '')
+    const style = changeMap.get(resolveVariableRef(reference, assetKeyMap) ?? '')
     return style?.styleType === styleType ? style : undefined
   }
   Object.assign(

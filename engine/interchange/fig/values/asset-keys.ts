@@ -11,10 +11,10 @@ export function versionedKey(key: string, version: string | undefined): string {
 /** The GUID that a reference to a variable, variable set or style stands for. */
 export function resolveVariableRef(
   reference: AssetReference | undefined,
-  assetKeys?: AssetKeyMap,
+  assetKeyMap?: AssetKeyMap,
 ): GuidText | undefined {
   if (reference?.guid) return guidToString(reference.guid)
   const { key, version } = reference?.assetRef ?? {}
   if (key === undefined) return undefined
-  return assetKeys?.get(versionedKey(key, version)) ?? assetKeys?.get(key)
+  return assetKeyMap?.get(versionedKey(key, version)) ?? assetKeyMap?.get(key)
 }
