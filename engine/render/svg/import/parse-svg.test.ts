@@ -92,6 +92,13 @@ describe('broken and hostile files give no result', () => {
     ['a truncated file', `<svg>${SQUARE}<g>`],
     ['an unknown entity', svg(`${SQUARE}&nope;`)],
     ['no drawable shape', svg(`<defs>${SQUARE}</defs><circle/><polygon points="1 2 3"/>`)],
+    ['a size out of range', svg(SQUARE, 'width="1e308" height="1"')],
+    ['a path out of range', svg('<path d="M-1e308 0L1e308 5L3 3Z"/>')],
+    ['a stroke out of range', svg(square('stroke="red" stroke-width="1e308"'))],
+    [
+      'a gradient out of range',
+      svg(`<radialGradient id="g" r="1e308"><stop/></radialGradient>${square('fill="url(#g)"')}`),
+    ],
     ['nested references', svg(multiplied(SQUARE, 12))],
     ['references to a long path', svg(multiplied(`<path d="M0 0${'h1'.repeat(50_000)}"/>`, 4))],
     ['references to a long gradient', svg(manyStops + multiplied(square('fill="url(#g)"'), 4))],

@@ -45,7 +45,7 @@ const STROKE_JOINS = new Map<string, StrokeJoin>([
 ])
 
 /**
- * Reads the shapes of an SVG file; null when it is malformed, too complex or has none.
+ * Reads the shapes of an SVG file; null when it is malformed, too complex, out of range or has none.
  * `defaultColor` stands for "currentColor". Text, images, style sheets, clipping, masks, filters and
  * the opacity attributes are not imported.
  */
@@ -70,7 +70,20 @@ function readSvg(
   const context = { fit, gradients: collectGradients(root, budget), defaultColor, budget }
   const paths = shapes.map((shape) => toPath(context, shape))
   const bounds = paths.map(({ vectorNetwork }) => vectorNetworkBounds(vectorNetwork))
+  if (![size, ...bounds, ...paths.flatMap(paintMeasures)].every(isInRange)) return null
   return { ...size, paths, contentBounds: boundsOfRects(bounds.filter(hasArea)) }
+}
+
+function paintMeasures({ fills, strokes }: SvgPath): object[] {
+  return [
+    ...fills.flatMap(({ gradientTransform }) => gradientTransform ?? []),
+    ...strokes.map(({ weight }) => ({ weight })),
+  ]
+}
+
+/** Drawing and saved files use 32-bit floats, in which a larger number is infinite. */
+function isInRange(measures: object): boolean {
+  return Object.values(measures).every((value) => Number.isFinite(Math.fround(value)))
 }
 
 function toPath(context: ImportContext, shape: SvgShape): SvgPath {
