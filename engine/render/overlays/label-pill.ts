@@ -1,6 +1,7 @@
 import type { Canvas, Font } from 'canvaskit-wasm'
 import type { Color, Rgb } from '../../document/records/color'
 import type { BoundsRect, ScreenPoint } from '../../document/records/point'
+import { drawLabelText } from './label-text'
 import { type OverlayPass, overlayFill, WHITE } from './overlay-pass'
 
 export interface LabelPill {
@@ -17,10 +18,6 @@ export interface LabelPill {
   textOrigin: ScreenPoint
 }
 
-export function advanceWidth(font: Font, text: string): number {
-  return font.getGlyphWidths(font.getGlyphIDs(text)).reduce((sum, width) => sum + width, 0)
-}
-
 /** Text on a colored, rounded box. */
 export function drawLabelPill(pass: OverlayPass, canvas: Canvas, pill: LabelPill): void {
   const { text, font, color, alpha, textColor, box, radius, textOrigin } = pill
@@ -28,5 +25,5 @@ export function drawLabelPill(pass: OverlayPass, canvas: Canvas, pill: LabelPill
   const rect = library.XYWHRect(box.x, box.y, box.width, box.height)
   canvas.drawRRect(library.RRectXY(rect, radius, radius), overlayFill(pass, color, alpha))
   const textPaint = overlayFill(pass, textColor ?? WHITE, textColor?.a)
-  canvas.drawText(text, textOrigin.x, textOrigin.y, textPaint, font)
+  drawLabelText(pass.text, canvas, font, text, textOrigin, textPaint)
 }

@@ -4,7 +4,8 @@ import type { ScreenPoint } from '../../document/records/point'
 import type { RemoteCursor } from '../../document/records/state/overlay-hints'
 import { deleteAfter } from '../library/deletion'
 import { buildPath } from '../paths/path-sink'
-import { advanceWidth, drawLabelPill } from './label-pill'
+import { drawLabelPill } from './label-pill'
+import { labelWidth } from './label-text'
 import { strokeNodeBox } from './node-outlines'
 import { type OverlayPass, overlayFill, overlayStroke, WHITE } from './overlay-pass'
 import { pageToScreen } from './screen-space'
@@ -77,7 +78,7 @@ function drawNameTag(
   font.setSize(fontSize)
   try {
     const textOrigin = { x: tip.x + offsetX, y: tip.y + offsetY }
-    const width = advanceWidth(font, text) + 2 * paddingX
+    const width = labelWidth(pass.text, font, text) + 2 * paddingX
     const box = { x: textOrigin.x - paddingX, y: textOrigin.y - baseline, width, height }
     drawLabelPill(pass, canvas, { text, font, color, box, radius, textOrigin })
   } finally {

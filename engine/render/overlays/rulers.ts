@@ -15,7 +15,8 @@ import {
   selectionColor,
 } from '../../document/records/state/overlay-style'
 import { withSavedCanvas } from '../library/canvas-state'
-import { advanceWidth, drawLabelPill } from './label-pill'
+import { drawLabelPill } from './label-pill'
+import { advanceWidth } from './label-text'
 import { type OverlayPass, overlayFill, overlayStroke, WHITE } from './overlay-pass'
 
 // In screen pixels.

@@ -1,5 +1,6 @@
 import type {
   Canvas,
+  Font,
   Color as LibraryColor,
   Paragraph,
   Surface,
@@ -21,6 +22,7 @@ import type { GraphicsLibrary } from '../library/graphics-library'
 import { hitTestComponentLabel } from '../overlays/labels/component-labels'
 import { hitTestFrameTitle } from '../overlays/labels/frame-title'
 import { LabelCache } from '../overlays/labels/label-cache'
+import type { LabelQuery } from '../overlays/labels/label-hit'
 import { hitTestSectionTitle } from '../overlays/labels/section-titles'
 import { NodeFlashes } from '../overlays/node-flashes'
 import {
@@ -229,12 +231,12 @@ export class CanvasRenderer implements Camera {
   // The label hit tests take a page point and see the labels of the last frame.
 
   hitTestSectionTitle(graph: SceneGraph, x: number, y: number): SceneNode | null {
-    const query = { graph, point: { x, y }, zoom: this.zoom, font: this.text.sectionTitleFont }
+    const query = this.labelQuery(graph, x, y, this.text.sectionTitleFont)
     return hitTestSectionTitle(query, this.labelCache)
   }
 
   hitTestComponentLabel(graph: SceneGraph, x: number, y: number): SceneNode | null {
-    const query = { graph, point: { x, y }, zoom: this.zoom, font: this.text.componentLabelFont }
+    const query = this.labelQuery(graph, x, y, this.text.componentLabelFont)
     return hitTestComponentLabel(query, this.labelCache, this.pageId ?? graph.rootId)
   }
 
@@ -244,8 +246,12 @@ export class CanvasRenderer implements Camera {
     y: number,
     selectedIds: ReadonlySet<NodeId>,
   ): SceneNode | null {
-    const query = { graph, point: { x, y }, zoom: this.zoom, font: this.text.labelFont }
+    const query = this.labelQuery(graph, x, y, this.text.labelFont)
     return hitTestFrameTitle(query, selectedIds)
+  }
+
+  private labelQuery(graph: SceneGraph, x: number, y: number, font: Font | null): LabelQuery {
+    return { graph, point: { x, y }, zoom: this.zoom, text: this.text, font }
   }
 
   /** The last "scene" frame showed a scaled image; draw again at `sceneBackingPreviewUntil`. */

@@ -7,6 +7,7 @@ import type { FontSettledCallback } from '../../fonts/fallback/font-resolution-q
 import { fontManager } from '../../fonts/font-manager'
 import { deleteAll } from '../library/deletion'
 import type { GraphicsLibrary } from '../library/graphics-library'
+import { createOverlayFont, FallbackFonts } from './fallback-fonts'
 import { ShapingCache } from './shaping-cache'
 
 /** One renderer's fonts: its font provider, the overlay fonts and the text it has shaped. */
@@ -24,6 +25,7 @@ export class TextResources {
   sizeFont: Font | null = null
   sectionTitleFont: Font | null = null
   componentLabelFont: Font | null = null
+  fallbackFonts: FallbackFonts | null = null
 
   readonly shapingCache = new ShapingCache()
   /** The text nodes that wait for font demands, with the keys of those demands. */
@@ -53,6 +55,11 @@ export class TextResources {
     this.releaseProvider()
     this.fontProvider = this.graphicsLibrary.TypefaceFontProvider.Make()
     fontManager.attachProvider(this.graphicsLibrary, this.fontProvider)
+    this.fallbackFonts = new FallbackFonts(
+      this.graphicsLibrary,
+      this.fontProvider,
+      this.onFontResolutionSettled,
+    )
     this.syncFontGeneration()
 
     const data = await fontManager.loadFont(defaultFontFamily)
@@ -109,13 +116,7 @@ export class TextResources {
     if (!typeface) return
     this.deleteOverlayFonts()
     this.uiTypeface = typeface
-    const createFont = (size: number) => {
-      const font = new library.Font(typeface, size)
-      // Otherwise advances are rounded to whole pixels, which spaces small text unevenly.
-      font.setLinearMetrics(true)
-      font.setSubpixel(true)
-      return font
-    }
+    const createFont = (size: number) => createOverlayFont(library, typeface, size)
     this.textFont = createFont(defaultFontSize)
     this.labelFont = createFont(11)
     this.sizeFont = createFont(10)
@@ -136,6 +137,8 @@ export class TextResources {
 
   private releaseProvider(): void {
     this.shapingCache.clear()
+    this.fallbackFonts?.destroy()
+    this.fallbackFonts = null
     if (!this.fontProvider) return
     fontManager.detachProvider(this.fontProvider)
     this.fontProvider.delete()

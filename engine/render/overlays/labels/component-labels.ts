@@ -4,7 +4,7 @@ import type { ScreenPoint } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { componentColor } from '../../../document/records/state/overlay-style'
 import { drawDiamond } from '../diamond'
-import { advanceWidth } from '../label-pill'
+import { drawLabelText, labelWidth } from '../label-text'
 import { type OverlayPass, overlayFill } from '../overlay-pass'
 import { pageToScreen } from '../screen-space'
 import { fitText } from './fit-text'
@@ -21,14 +21,21 @@ export function drawComponentLabels(pass: OverlayPass, canvas: Canvas, labels: L
   const font = pass.text.componentLabelFont
   if (!font) return
   for (const { node, absX, absY } of labels.getComponents(graph, worldViewport)) {
-    const text = fitText(font, node.name, node.width * viewport.zoom - LABEL.textX)
+    const text = fitText(pass.text, font, node.name, node.width * viewport.zoom - LABEL.textX)
     if (!text) continue
     const { x, y } = pageToScreen(viewport, { x: absX, y: absY })
     const paint = overlayFill(pass, componentColor)
     const iconCenter = { x: x + ICON.x, y: y + ICON.y }
     if (node.type === 'COMPONENT_SET') drawSetIcon(canvas, iconCenter, paint)
     else drawDiamond(canvas, iconCenter, ICON.halfDiagonal, paint)
-    canvas.drawText(text, x + LABEL.textX, y + LABEL.baseline, paint, font)
+    drawLabelText(
+      pass.text,
+      canvas,
+      font,
+      text,
+      { x: x + LABEL.textX, y: y + LABEL.baseline },
+      paint,
+    )
   }
 }
 
@@ -46,11 +53,12 @@ export function hitTestComponentLabel(
   labels: LabelCache,
   pageId: NodeId,
 ): SceneNode | null {
-  const { graph, font } = query
+  const { graph, text, font } = query
   if (!font) return null
   const { textX, baseline, height } = LABEL
   const isHit = (node: SceneNode, { absX, absY }: LabelEntry) => {
-    const box = { x: 0, y: baseline - height, width: textX + advanceWidth(font, node.name), height }
+    const measureWidth = () => textX + labelWidth(text, font, node.name)
+    const box = { y: baseline - height, height, measureWidth }
     return isInLabelBox(query, { x: absX, y: absY }, 0, box)
   }
   return (

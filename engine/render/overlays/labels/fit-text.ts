@@ -1,16 +1,23 @@
 import type { Font } from 'canvaskit-wasm'
-import { advanceWidth } from '../label-pill'
+import type { TextResources } from '../../text/text-resources'
+import { labelWidth } from '../label-text'
 
 export const ELLIPSIS = '…'
 
 /** The text, shortened with an ellipsis where it is too wide. Empty only when there is no room. */
-export function fitText(font: Font, text: string, maxWidth: number): string {
+export function fitText(
+  resources: TextResources,
+  font: Font,
+  text: string,
+  maxWidth: number,
+): string {
+  const widthOf = (piece: string) => labelWidth(resources, font, piece)
   if (maxWidth <= 0) return ''
-  if (advanceWidth(font, text) <= maxWidth) return text
-  let room = maxWidth - advanceWidth(font, ELLIPSIS)
+  if (widthOf(text) <= maxWidth) return text
+  let room = maxWidth - widthOf(ELLIPSIS)
   let kept = ''
   for (const character of text) {
-    room -= advanceWidth(font, character)
+    room -= widthOf(character)
     if (room < 0) break
     kept += character
   }

@@ -5,7 +5,7 @@ import type { NodeId } from '../../../document/records/node-id'
 import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
 import { selectionColor } from '../../../document/records/state/overlay-style'
 import { withSavedCanvas } from '../../library/canvas-state'
-import { advanceWidth } from '../label-pill'
+import { drawLabelText, labelWidth } from '../label-text'
 import { type OverlayPass, overlayFill } from '../overlay-pass'
 import { localToScreen } from '../screen-space'
 import { fitText } from './fit-text'
@@ -28,12 +28,13 @@ export function drawFrameTitle(
   node: SceneNode,
 ): void {
   if (!hasFrameTitle(node, pass.graph)) return
-  const text = fitText(font, node.name, node.width * pass.viewport.zoom)
+  const text = fitText(pass.text, font, node.name, node.width * pass.viewport.zoom)
   const corner = localToScreen(pass, node, { x: 0, y: 0 })
   withSavedCanvas(canvas, () => {
     canvas.translate(corner.x, corner.y)
     canvas.rotate(node.rotation, 0, 0)
-    canvas.drawText(text, 0, TITLE.baseline, overlayFill(pass, selectionColor), font)
+    const paint = overlayFill(pass, selectionColor)
+    drawLabelText(pass.text, canvas, font, text, { x: 0, y: TITLE.baseline }, paint)
   })
 }
 
@@ -41,11 +42,15 @@ export function hitTestFrameTitle(
   query: LabelQuery,
   selectedIds: ReadonlySet<NodeId>,
 ): SceneNode | null {
-  const { graph, font } = query
+  const { graph, text, font } = query
   if (!font || selectedIds.size !== 1) return null
   const [node] = existingNodes(graph, selectedIds)
   if (!node || !hasFrameTitle(node, graph)) return null
   const { baseline, height } = TITLE
-  const box = { x: 0, y: baseline - height, width: advanceWidth(font, node.name), height }
+  const box = {
+    y: baseline - height,
+    height,
+    measureWidth: () => labelWidth(text, font, node.name),
+  }
   return isInLabelBox(query, graph.getAbsolutePosition(node.id), node.rotation, box) ? node : null
 }

@@ -1,18 +1,26 @@
+import { rotatedNodeEdges } from '../../../document/geometry/bounds'
+import { absoluteBoxOrigin, parentOf } from '../../../document/geometry/node-transform'
+import { rotatePoint, toRadians } from '../../../document/geometry/rotation'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import type { NodeId } from '../../../document/records/node-id'
+import type { PagePoint } from '../../../document/records/point'
 import type { NodeLookup, SceneNode, SceneNodeType } from '../../../document/records/scene-node'
 import type { WorldViewport } from '../../scene/camera'
 
-/** A node's top-left corner on the page, ignoring rotations and flips. */
 export interface LabelEntry {
   nodeId: NodeId
+  /** With `absY`, the top-left corner of the node's upright box on the page. */
   absX: number
   absY: number
+  /** Of that box about its center, in degrees. */
+  rotation: number
 }
 
 export interface SectionEntry extends LabelEntry {
   /** It lies inside another section. */
   nested: boolean
+  /** The top-left corner of the rotated box. */
+  corner: PagePoint
 }
 
 interface ComponentEntry extends LabelEntry {
@@ -36,25 +44,47 @@ export function showsChildLabels({ type }: SceneNode): boolean {
   return type === 'CANVAS' || type === 'SECTION'
 }
 
+/** How far the node's box is rotated on the page. Flips don't count: they leave a box as it is. */
+function boxRotation(node: SceneNode, graph: NodeLookup): number {
+  let degrees = 0
+  for (let each: SceneNode | undefined = node; each; each = parentOf(each, graph)) {
+    degrees += each.rotation
+    if (each.flipX !== each.flipY) degrees = -degrees
+  }
+  return degrees
+}
+
+function labelEntry(node: SceneNode, graph: NodeLookup): LabelEntry {
+  const { x, y } = absoluteBoxOrigin(node, graph)
+  return { nodeId: node.id, absX: x, absY: y, rotation: boxRotation(node, graph) }
+}
+
+function sectionEntry(node: SceneNode, graph: NodeLookup, nested: boolean): SectionEntry {
+  const entry = labelEntry(node, graph)
+  const { absX, absY, rotation } = entry
+  const [centerX, centerY] = [absX + node.width / 2, absY + node.height / 2]
+  const corner = rotatePoint(absX, absY, centerX, centerY, toRadians(rotation))
+  return { ...entry, nested, corner }
+}
+
 function collectLabels(graph: NodeLookup, pageId: NodeId): PageLabels {
   const labels = noLabels()
-  function visit(parent: SceneNode, parentX: number, parentY: number, nested: boolean): void {
+  function visit(parent: SceneNode, nested: boolean): void {
     for (const nodeId of parent.childIds) {
       const node = graph.getNode(nodeId)
       if (!node?.visible) continue
-      const absX = parentX + node.x
-      const absY = parentY + node.y
       const isSection = node.type === 'SECTION'
       const isComponent = node.type === 'COMPONENT' || node.type === 'COMPONENT_SET'
-      if (isSection) labels.sections.push({ nodeId, absX, absY, nested })
-      if (isComponent && showsChildLabels(parent))
-        labels.components.push({ nodeId, absX, absY, parentType: parent.type })
-      if (node.childIds.length > 0) visit(node, absX, absY, nested || isSection)
-      if (isComponent) labels.componentsAtAnyDepth.push({ nodeId, absX, absY })
+      const component = isComponent && labelEntry(node, graph)
+      if (isSection) labels.sections.push(sectionEntry(node, graph, nested))
+      if (component && showsChildLabels(parent))
+        labels.components.push({ ...component, parentType: parent.type })
+      if (node.childIds.length > 0) visit(node, nested || isSection)
+      if (component) labels.componentsAtAnyDepth.push(component)
     }
   }
   const page = graph.getNode(pageId)
-  if (page) visit(page, 0, 0, false)
+  if (page) visit(page, false)
   return labels
 }
 
@@ -64,10 +94,17 @@ function entriesInView<Entry extends LabelEntry>(
   { x, y, w, h }: WorldViewport,
 ): WithNode<Entry>[] {
   return entries.flatMap((entry) => {
-    const { absX, absY } = entry
+    const { absX, absY, rotation } = entry
     const node = graph.getNode(entry.nodeId)
-    if (!node || absX > x + w || absY > y + h) return []
-    return absX + node.width >= x && absY + node.height >= y ? { ...entry, node } : []
+    if (!node) return []
+    const { left, right, top, bottom } = rotatedNodeEdges(
+      absX,
+      absY,
+      node.width,
+      node.height,
+      rotation,
+    )
+    return left <= x + w && top <= y + h && right >= x && bottom >= y ? { ...entry, node } : []
   })
 }
 

@@ -1,9 +1,9 @@
 import type { Font } from 'canvaskit-wasm'
-import { rectContains } from '../../../document/geometry/bounds'
 import { rotatePoint, toRadians } from '../../../document/geometry/rotation'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import type { BoundsRect, PagePoint } from '../../../document/records/point'
+import type { PagePoint } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
+import type { TextResources } from '../../text/text-resources'
 import type { LabelEntry } from './label-cache'
 
 /** A page point to test against one kind of label. */
@@ -11,20 +11,29 @@ export interface LabelQuery {
   graph: SceneGraph
   point: PagePoint
   zoom: number
+  text: TextResources
   /** Without its font a label is not drawn, and so never hit. */
   font: Font | null
 }
 
-/** `box` is in screen pixels, relative to the anchor and rotated about it. */
+/** A label's extent in screen pixels, from the anchor to the right and rotated about it. */
+interface LabelBox {
+  y: number
+  height: number
+  /** Called only for a point at the label's height: a hover tests every label of the page. */
+  measureWidth(): number
+}
+
 export function isInLabelBox(
   { point, zoom }: LabelQuery,
   anchor: PagePoint,
   degrees: number,
-  box: BoundsRect,
+  box: LabelBox,
 ): boolean {
   const dx = (point.x - anchor.x) * zoom
   const dy = (point.y - anchor.y) * zoom
-  return rectContains(box, rotatePoint(dx, dy, 0, 0, -toRadians(degrees)))
+  const { x, y } = rotatePoint(dx, dy, 0, 0, -toRadians(degrees))
+  return y >= box.y && y <= box.y + box.height && x >= 0 && x <= box.measureWidth()
 }
 
 /** The last visible node of the entries that is hit. */

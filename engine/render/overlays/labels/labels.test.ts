@@ -12,7 +12,7 @@ import {
   type NodeSpec,
   WHITE,
 } from '../../testing/scene-fixture'
-import { advanceWidth } from '../label-pill'
+import { advanceWidth } from '../label-text'
 import { fitText } from './fit-text'
 
 const SIZE = 300
@@ -37,10 +37,11 @@ function inside(type: NodeSpec['type'], child: NodeSpec): NodeSpec {
 
 const LABELED: Record<string, NodeSpec> = {
   section: named('SECTION'),
-  'rotated section': named('SECTION', { rotation: 90 }),
+  'rotated section': named('SECTION', { rotation: 90, x: 0, y: 60, width: 100 }),
   'nested section': inside('SECTION', named('SECTION')),
   component: named('COMPONENT'),
   'component set in a section': inside('SECTION', named('COMPONENT_SET')),
+  'component with a Chinese name': named('COMPONENT', { name: 'A 主按钮' }),
   frame: named('FRAME'),
   'rotated frame': named('FRAME', { rotation: 20, y: 90 }),
 }
@@ -79,10 +80,30 @@ test.each([
   expect(Math.min(...reds.map((red) => Math.abs(red - text)))).toBeLessThan(50)
 })
 
+// Each pill runs downward from the corner; the point lies 4 pixels into it.
+test.each<[string, NodeSpec, Point]>([
+  ['rotated', named('SECTION', { rotation: 90, y: 100 }), { x: 183, y: 29 }],
+  ['flipped', named('SECTION', { rotation: -90, flipX: true, y: 100 }), { x: 183, y: 29 }],
+  ['nested', { ...inside('SECTION', named('SECTION')), rotation: 90 }, { x: 242, y: 54 }],
+])('the title of a %s section stands at its rotated corner', (_name, spec, { x, y }) => {
+  const { graph, draw } = overlayView(renderer, [spec])
+  expect([draw().isInked(x, y), draw().isInked(x, y - 8)]).toEqual([true, false])
+  expect(renderer.hitTestSectionTitle(graph, x, y)?.id).toBe('node')
+})
+
+test.each(['SECTION', 'COMPONENT', 'FRAME'] as const)('a %s shows a Chinese name', (type) => {
+  const pixelsOf = (name: string) => {
+    renderer.labelCache.invalidate()
+    return overlayView(renderer, [named(type, { name })]).draw({}, ['node']).pixels
+  }
+  // Missing-glyph boxes would all look the same.
+  expect(countDifferentPixels(pixelsOf('首页'), pixelsOf('海报'))).toBeGreaterThan(50)
+})
+
 test('a name is shortened to the room that it has', () => {
   const font = renderer.text.labelFont!
   const room = advanceWidth(font, 'Ta…') + 0.1
-  const fitted = [500, room, 1, 0].map((width) => fitText(font, 'Tall label', width))
+  const fitted = [500, room, 1, 0].map((width) => fitText(renderer.text, font, 'Tall label', width))
   expect(fitted).toEqual(['Tall label', 'Ta…', '…', ''])
 })
 

@@ -1,10 +1,10 @@
 import type { Canvas, Font } from 'canvaskit-wasm'
 import { type Color, opaqueBlack, type Rgb } from '../../../document/records/color'
-import type { BoundsRect } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { withSavedCanvas } from '../../library/canvas-state'
 import { resolveFillColor } from '../../paint/paint-color'
-import { advanceWidth, drawLabelPill } from '../label-pill'
+import { drawLabelPill } from '../label-pill'
+import { advanceWidth, labelWidth } from '../label-text'
 import { type OverlayPass, WHITE } from '../overlay-pass'
 import { pageToScreen } from '../screen-space'
 import { ELLIPSIS, fitText } from './fit-text'
@@ -15,13 +15,12 @@ const PILL = { height: 24, paddingX: 8, gap: 6, radius: 5, baseline: 16.8 }
 const DEFAULT_PILL_COLOR: Readonly<Color> = { r: 0.37, g: 0.37, b: 0.37, a: 1 }
 
 /** Relative to the section's corner: above it, or inside for a nested section. */
-function pillBox(textWidth: number, sectionWidth: number, nested: boolean): BoundsRect {
-  return {
-    x: 0,
-    y: nested ? PILL.gap : -PILL.gap - PILL.height,
-    width: Math.min(textWidth + 2 * PILL.paddingX, sectionWidth),
-    height: PILL.height,
-  }
+function pillTop(nested: boolean): number {
+  return nested ? PILL.gap : -PILL.gap - PILL.height
+}
+
+function pillWidth(textWidth: number, sectionWidth: number): number {
+  return Math.min(textWidth + 2 * PILL.paddingX, sectionWidth)
 }
 
 function pillColor({ graph }: OverlayPass, section: SceneNode): Color {
@@ -45,17 +44,19 @@ function drawSectionTitle(
   pass: OverlayPass,
   canvas: Canvas,
   font: Font,
-  { node, absX, absY, nested }: WithNode<SectionEntry>,
+  { node, corner, rotation, nested }: WithNode<SectionEntry>,
 ): void {
   const sectionWidth = Math.max(node.width * pass.viewport.zoom, 0)
   const room = sectionWidth - 2 * PILL.paddingX
-  const text = room > advanceWidth(font, ELLIPSIS) ? fitText(font, node.name, room) : ELLIPSIS
-  const box = pillBox(advanceWidth(font, text), sectionWidth, nested)
+  const text =
+    room > advanceWidth(font, ELLIPSIS) ? fitText(pass.text, font, node.name, room) : ELLIPSIS
+  const width = pillWidth(labelWidth(pass.text, font, text), sectionWidth)
+  const box = { x: 0, y: pillTop(nested), width, height: PILL.height }
   const color = pillColor(pass, node)
-  const anchor = pageToScreen(pass.viewport, { x: absX, y: absY })
+  const anchor = pageToScreen(pass.viewport, corner)
   withSavedCanvas(canvas, () => {
     canvas.translate(anchor.x, anchor.y)
-    canvas.rotate(node.rotation, 0, 0)
+    canvas.rotate(rotation, 0, 0)
     drawLabelPill(pass, canvas, {
       text,
       font,
@@ -70,10 +71,11 @@ function drawSectionTitle(
 }
 
 export function hitTestSectionTitle(query: LabelQuery, labels: LabelCache): SceneNode | null {
-  const { graph, zoom, font } = query
+  const { graph, zoom, text, font } = query
   if (!font) return null
-  return findTopmost(graph, labels.getAllSections(), (node, { absX, absY, nested }) => {
-    const box = pillBox(advanceWidth(font, node.name), node.width * zoom, nested)
-    return isInLabelBox(query, { x: absX, y: absY }, node.rotation, box)
+  return findTopmost(graph, labels.getAllSections(), (node, { corner, rotation, nested }) => {
+    const measureWidth = () => pillWidth(labelWidth(text, font, node.name), node.width * zoom)
+    const box = { y: pillTop(nested), height: PILL.height, measureWidth }
+    return isInLabelBox(query, corner, rotation, box)
   })
 }

@@ -4,7 +4,7 @@ import { deleteAll } from '../../library/deletion'
 /** Maps a UTF-8 offset, as glyph runs report them, to the UTF-16 offset of the same character. */
 export type OffsetConverter = (utf8Offset: number) => number
 
-const MISSING_GLYPH = 0
+export const MISSING_GLYPH = 0
 /** Joiners, variation selectors and the like, which no font needs a glyph for. */
 const INVISIBLE = /[\p{Cc}\p{Default_Ignorable_Code_Point}]/u
 

@@ -39,7 +39,8 @@ export function paragraphText(node: SceneNode): string {
     .join('')
 }
 
-function shapeable(text: string): string {
+/** The text with stand-ins for the characters that no font draws. */
+export function shapeable(text: string): string {
   return text
     .replace(CONTROL_CHARACTERS, ZERO_WIDTH_SPACE)
     .replace(LONE_SURROGATES, REPLACEMENT_CHARACTER)
