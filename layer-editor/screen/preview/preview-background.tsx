@@ -1,8 +1,7 @@
 import { useEffect, useState } from 'react'
-import type { Island } from '../../island/island'
 import type { Surface } from '../../island/state'
 import { backgroundFills } from '../../island/structure/view-content'
-import { useIslandValue } from '../island-context'
+import { useIsland, useIslandValue } from '../island-context'
 
 const ALT_TEXTS = { source: '原图', reconstructed: '重建图预览' }
 
@@ -11,18 +10,16 @@ const ALT_TEXTS = { source: '原图', reconstructed: '重建图预览' }
  * the tiles would block the page for about a quarter of a second per megapixel.
  */
 export function PreviewBackground({ surface }: { surface: Surface }) {
-  const bytes = useIslandValue((island) => backgroundBytes(island, surface))
+  const island = useIsland()
+  // Not the bytes: those would be compared one by one at every change of the store.
+  const hash = useIslandValue(() => backgroundFills(island, surface)?.[0]?.imageHash)
   const [url, setUrl] = useState<string>()
   useEffect(() => {
+    const bytes = hash && island.editor.graph.images.get(hash)
     if (!bytes) return
     const objectUrl = URL.createObjectURL(new Blob([bytes.slice()]))
     setUrl(objectUrl)
     return () => URL.revokeObjectURL(objectUrl)
-  }, [bytes])
+  }, [island, hash])
   return url && <img src={url} alt={ALT_TEXTS[surface]} />
-}
-
-function backgroundBytes(island: Island, surface: Surface): Uint8Array | undefined {
-  const hash = backgroundFills(island, surface)?.[0]?.imageHash
-  return hash ? island.editor.graph.images.get(hash) : undefined
 }
