@@ -31,7 +31,7 @@ export function replaceGraph(context: EditorCommandContext, graph: SceneGraph): 
   const oldPageId = state.currentPageId
   context.graph = graph
   context.subscribeToGraph()
-  for (const renderer of context.canvases.renderers) renderer.invalidateGraph()
+  for (const renderer of context.canvases.renderers) renderer.invalidateGraph(graph)
   state.currentPageId = graph.getPages()[0]?.id ?? graph.rootId
   context.setSelectedIds(new Set())
   state.hoveredNodeId = null

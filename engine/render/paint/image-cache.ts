@@ -34,6 +34,18 @@ export function getDecodedImage(
   return image
 }
 
+/** Deletes the decoded images that the store doesn't hold. */
+export function pruneImageCache(
+  { imageCache }: ImageCache,
+  store: ReadonlyMap<string, Uint8Array>,
+): void {
+  for (const [hash, image] of imageCache) {
+    if (store.has(hash)) continue
+    image.delete()
+    imageCache.delete(hash)
+  }
+}
+
 export function clearImageCache({ imageCache }: ImageCache): void {
   deleteAll(imageCache.values())
   imageCache.clear()

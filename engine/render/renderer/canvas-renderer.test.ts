@@ -178,3 +178,14 @@ test('destroy deletes every library object that drawing and exporting made', asy
   tracked.destroy()
   expect(liveObjects()).toEqual([])
 })
+
+test('replacing the graph frees the decoded images that the new one lacks', () => {
+  const { graph, draw } = viewOf(createBusyScene())
+  const { imageCache } = renderer.resources.images
+  draw()
+  const [image] = imageCache.values()
+  renderer.invalidateGraph(graph)
+  expect(image!.isDeleted()).toBe(false)
+  renderer.invalidateGraph(createScene().graph)
+  expect([image!.isDeleted(), imageCache.size]).toEqual([true, 0])
+})

@@ -25,6 +25,7 @@ import { LabelCache } from '../overlays/labels/label-cache'
 import type { LabelQuery } from '../overlays/labels/label-hit'
 import { hitTestSectionTitle } from '../overlays/labels/section-titles'
 import { NodeFlashes } from '../overlays/node-flashes'
+import { pruneImageCache } from '../paint/image-cache'
 import {
   resolveFillColor,
   resolveFillColorInfo,
@@ -327,9 +328,10 @@ export class CanvasRenderer implements Camera {
     invalidateVectorPath(this.resources.paths, nodeId)
   }
 
-  /** Forgets everything that is cached by node id, for when the graph is replaced. */
-  invalidateGraph(): void {
+  /** Forgets what is cached by node id, and the images that the new graph doesn't have. */
+  invalidateGraph(newGraph: SceneGraph): void {
     this.invalidateAllPictures()
+    pruneImageCache(this.resources.images, newGraph.images)
     clearPathCaches(this.resources.paths)
     this.labelCache.invalidate()
   }

@@ -39,7 +39,7 @@ function canvasPixels(graph: SceneGraph, ids: NodeId[]): Uint8Array {
 
 function pagePixels(graph: SceneGraph, panX = 0, panY = 0): Uint8Array {
   Object.assign(renderer, { pageId: graph.getPages()[0]?.id, panX, panY })
-  renderer.invalidateGraph()
+  renderer.invalidateGraph(graph)
   renderer.render(graph, new Set())
   return framePixels(renderer)
 }

@@ -43,7 +43,7 @@ function setUp(specs: NodeSpec[]) {
   editor.setGraphicsLibrary(renderer.graphicsLibrary, renderer)
   editor.select(ids)
   function draw(): Uint8Array {
-    renderer.invalidateGraph()
+    renderer.invalidateGraph(graph)
     renderer.pageId = pageId
     renderer.showRulers = false
     renderer.render(graph, new Set(), undefined, editor.state.sceneVersion, 'scene')
