@@ -6,6 +6,7 @@ import {
   useCallback,
   useEffect,
   useEffectEvent,
+  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -31,6 +32,8 @@ export interface CanvasContext extends LabelHitTests {
 export interface CanvasRootProps {
   layer?: RenderLayer
   showRulers?: boolean
+  /** Skips drawing, for a canvas that is hidden for a while. */
+  paused?: boolean
   /** Needed to read the canvas's pixels between frames. */
   preserveDrawingBuffer?: boolean
   onReady?(): void
@@ -57,6 +60,7 @@ function labelHitTests(
 export function CanvasRoot({
   layer = 'full',
   showRulers = false,
+  paused = false,
   preserveDrawingBuffer = false,
   onReady,
   children,
@@ -66,6 +70,7 @@ export function CanvasRoot({
   const [ready, setReady] = useState(false)
   const controllerRef = useRef<CanvasSurfaceController | null>(null)
   const wantsRulers = useEffectEvent(() => showRulers)
+  const isPaused = useEffectEvent(() => paused)
   const handleReady = useEffectEvent(() => {
     setReady(true)
     onReady?.()
@@ -78,6 +83,7 @@ export function CanvasRoot({
       layer,
       preserveDrawingBuffer,
       showsRulers: () => wantsRulers() && allowsRulers && innerWidth >= MIN_WINDOW_WIDTH_FOR_RULERS,
+      isPaused: () => isPaused(),
       onReady: () => handleReady(),
     })
     controllerRef.current = controller
@@ -88,8 +94,8 @@ export function CanvasRoot({
     }
   }, [editor, canvas, layer, preserveDrawingBuffer])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the next draw reads `showRulers`
-  useEffect(() => controllerRef.current?.markDirty(), [showRulers])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the next draw reads both
+  useLayoutEffect(() => controllerRef.current?.markDirty(), [showRulers, paused])
 
   const renderNow = useCallback(() => controllerRef.current?.renderNow(), [])
   const labels = useMemo(

@@ -24,6 +24,7 @@ test('unmounting while the library loads leaves no renderer and the canvas untou
     layer: 'full',
     preserveDrawingBuffer: false,
     showsRulers: () => false,
+    isPaused: () => false,
     onReady,
   })
 

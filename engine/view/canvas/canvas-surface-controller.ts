@@ -16,6 +16,8 @@ export interface CanvasSurfaceOptions {
   preserveDrawingBuffer: boolean
   /** Asked at every draw. */
   showsRulers(): boolean
+  /** Asked at every draw, which is skipped while this is true. */
+  isPaused(): boolean
   /** Called once, after the first draw. Never when the canvas gets no surface. */
   onReady(): void
 }
@@ -62,7 +64,7 @@ export class CanvasSurfaceController {
 
   renderNow(): void {
     const { renderer, editor, canvas, options } = this
-    if (!renderer) return
+    if (!renderer || options.isPaused()) return
     // Moving the window to another screen changes the ratio without resizing the element.
     if (this.pixelRatio !== pagePixelRatio()) {
       this.resizeCanvas()

@@ -16,13 +16,16 @@ export function LiveCanvas() {
   const { liveCanvas, stage } = useScreenElements()
   const placement = useIslandValue(liveCanvasPlacement)
   const zoomPreviewing = useIslandState((state) => state.zoomPreviewing)
+  const isBehindRepairCanvas = useIslandState(
+    (state) => state.viewMode === 'clean' || state.repairMode,
+  )
   useEffect(() => {
     if (!liveCanvas.isConnected) stage.current?.append(liveCanvas)
   }, [liveCanvas, stage])
 
   return createPortal(
     <div className="live-canvas-frame" style={placement} data-scaled={zoomPreviewing}>
-      <CanvasRoot onReady={island.onReady}>
+      <CanvasRoot paused={isBehindRepairCanvas} onReady={island.onReady}>
         <InteractiveCanvas />
       </CanvasRoot>
     </div>,

@@ -34,7 +34,8 @@ export function createZoomHandoff(island: Island, container: HTMLElement): ZoomH
     captureZoomHandoff() {
       removeZoomHandoff()
       const canvas = findLiveCanvas()
-      snapshot = canvas && takeSnapshot(island, canvas)
+      if (!canvas?.checkVisibility({ visibilityProperty: true })) return
+      snapshot = takeSnapshot(island, canvas)
       if (snapshot) container.append(snapshot)
     },
     releaseZoomHandoff() {
