@@ -21,7 +21,11 @@ export function alertText(island: Island): string {
 
 /** True, with a notice, while a bitmap edit must be applied or reset before `action`. */
 export function isBlockedByBitmapEdit(island: Island, action: string): boolean {
-  const { hasUnappliedBitmapEdit } = island.store.getState()
-  if (hasUnappliedBitmapEdit) showNotice(island, `请先应用或重置当前位图编辑，再${action}。`)
+  const { hasUnappliedBitmapEdit, applyingSourceBitmap, applyingBackgroundRepair } =
+    island.store.getState()
+  // Shown during an apply, the notice would outlast its reason.
+  if (hasUnappliedBitmapEdit && !applyingSourceBitmap && !applyingBackgroundRepair) {
+    showNotice(island, `请先应用或重置当前位图编辑，再${action}。`)
+  }
   return hasUnappliedBitmapEdit
 }

@@ -73,7 +73,8 @@ async function applyBackgroundRepair(island: Island, dataUrl: string): Promise<v
   const { document } = await submitBackgroundRepair(id, revision, dataUrl)
   await applyServerDocument(island, document, 'clean')
   resetRepairState(island, 'clean')
-  island.store.setState({ repairMode })
+  // Choosing an editor tool during the color check leaves the view.
+  if (island.store.getState().viewMode === 'clean') island.store.setState({ repairMode })
 }
 
 async function applySourceBitmap(island: Island, dataUrl: string): Promise<void> {
