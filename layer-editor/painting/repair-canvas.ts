@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { BoundsRect, Size } from '../../engine/document/records/point'
 import { type BrushSettings, defaultPatchSize, INITIAL_BRUSH, type RepairTool } from './brush'
-import { cropToPng, encodePng, loadBitmap } from './image-codec'
+import { cropToPng, encodePng } from './encode-png'
 import { clampToPixels, createRaster, type Raster, type RasterPoint, releaseRaster } from './raster'
 import { type HistoryStatus, RepairHistory } from './repair-history'
 import { extendStroke, type Stroke, startStroke } from './stroke'
@@ -49,11 +49,11 @@ export class RepairCanvas {
   private loadGeneration = 0
 
   /** Loads an image, scaled to `size`. A load that was overtaken has no effect and never rejects. */
-  async load(url: string, size: Size): Promise<void> {
+  async load(image: Promise<Blob>, size: Size): Promise<void> {
     const generation = this.discardImage()
     let bitmap: ImageBitmap | undefined
     try {
-      bitmap = await loadBitmap(url)
+      bitmap = await createImageBitmap(await image)
       if (generation === this.loadGeneration) this.show(bitmap, size)
     } catch (error) {
       if (generation === this.loadGeneration) throw error

@@ -1,10 +1,10 @@
 import type { BoundsRect } from '../../engine/document/records/point'
-import { resolveLayerAssetUrl } from '../../renderer/layer-host/layer-assets'
 import { isSeparated, isSeparating } from '../island/gates'
 import type { Island } from '../island/island'
 import { showError } from '../island/notice'
 import type { RegionSelection } from '../island/state'
-import { cropToPng, loadBitmap } from '../painting/image-codec'
+import { cropToPng } from '../painting/encode-png'
+import { readDocumentImage } from './read-document-image'
 
 /** The selection that the copy button stands beside, if it is shown. */
 export function copyableSelection(island: Island): RegionSelection | null {
@@ -46,7 +46,7 @@ async function encodeSelection(island: Island, { surface, rect }: RegionSelectio
 /** The source image may have another resolution than the canvas. */
 async function cropSourceRegion(island: Island, rect: BoundsRect): Promise<Blob | null> {
   const { source_url, canvas } = island.store.getState().currentDocument
-  const bitmap = await loadBitmap(resolveLayerAssetUrl(source_url))
+  const bitmap = await createImageBitmap(await readDocumentImage(island, source_url))
   const scaleX = bitmap.width / canvas.width
   const scaleY = bitmap.height / canvas.height
   const sourceRect = {

@@ -1,10 +1,10 @@
 import { errorMessageText } from '../../renderer/api/client/error-message-text'
-import { resolveLayerAssetUrl } from '../../renderer/layer-host/layer-assets'
 import { activeRepairSurface, isBusy, isSeparated } from '../island/gates'
 import type { Island, IslandFeature } from '../island/island'
 import { showNotice } from '../island/notice'
 import type { RepairSurface } from '../island/state'
 import type { RepairCanvasState } from '../painting/repair-canvas'
+import { readDocumentImage } from './read-document-image'
 
 const SURFACES = ['source', 'clean'] as const
 
@@ -56,7 +56,7 @@ export function loadRepairCanvas(island: Island, surface: RepairSurface): void {
     return
   }
   canvas
-    .load(resolveLayerAssetUrl(url), island.store.getState().currentDocument.canvas)
+    .load(readDocumentImage(island, url), island.store.getState().currentDocument.canvas)
     .catch((error) => showNotice(island, errorMessageText(error, '背景图加载失败。')))
 }
 

@@ -1,14 +1,5 @@
 import type { BoundsRect, Size } from '../../engine/document/records/point'
-import { readLayerAsset } from '../../renderer/layer-host/layer-assets'
 import { createRaster, releaseRaster } from './raster'
-
-/** Decodes a data URL or an asset of the service. The caller closes the bitmap. */
-export async function loadBitmap(url: string): Promise<ImageBitmap> {
-  const blob = url.startsWith('data:')
-    ? await (await fetch(url)).blob()
-    : new Blob([await readLayerAsset(url)])
-  return createImageBitmap(blob)
-}
 
 /** Encodes the pixels as they are now. Unlike `toDataURL`, this doesn't block the page. */
 export function encodePng(canvas: HTMLCanvasElement): Promise<Blob> {
