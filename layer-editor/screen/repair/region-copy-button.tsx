@@ -3,11 +3,11 @@ import { useLayoutEffect, useRef } from 'react'
 import { intersectBounds, rectToBounds } from '../../../engine/document/geometry/bounds'
 import type { Size } from '../../../engine/document/records/point'
 import { Button } from '../../../renderer/ui/button'
-import type { Island } from '../../island/island'
 import type { RegionSelection } from '../../island/state'
 import { copyableSelection, copySelectedRegion } from '../../repair/copy-region'
 import { useIsland, useIslandState, useIslandValue } from '../island-context'
 import { useScreenElements } from '../screen-elements'
+import { canvasHostLayout } from '../stage/canvas-host-layout'
 import './region.css'
 
 const SELECTION_GAP = 6
@@ -20,7 +20,7 @@ export function RegionCopyButton() {
   const selection = useIslandValue(copyableSelection)
   const copying = useIslandState((state) => state.copyingRegion)
   const button = useRef<HTMLButtonElement>(null)
-  useIslandValue(() => selection && workspaceVersion(island))
+  useIslandValue(() => selection && canvasHostLayout(island))
   useLayoutEffect(() => {
     if (!selection || !button.current || !stage.current) return
     const { canvas } = island.store.getState().currentDocument
@@ -40,18 +40,6 @@ export function RegionCopyButton() {
       </Button>
     )
   )
-}
-
-/** Everything that moves the panels on the stage. */
-function workspaceVersion({ store }: Island): unknown[] {
-  const state = store.getState()
-  return [
-    state.workspaceZoom,
-    state.workspaceOffset,
-    state.stageResizeCount,
-    state.sourcePanelVisible,
-    state.resultPanelVisible,
-  ]
 }
 
 function positionRegionCopyButton(

@@ -6,6 +6,7 @@ import type { Surface } from '../../island/state'
 import { useIslandState, useIslandValue } from '../island-context'
 import { currentCanvasHost, useScreenElements } from '../screen-elements'
 import { SeparationButton } from '../separation/separation-button'
+import { canvasHostLayout } from './canvas-host-layout'
 import { ExportMenu } from './export-menu'
 import './image-context-toolbar.css'
 
@@ -57,16 +58,4 @@ function imageTopCenter({ editor, store }: Island): Point {
     x: panX + viewportCrop.x + (x + width / 2) * zoom,
     y: panY + viewportCrop.y + y * zoom,
   }
-}
-
-/** The state whose changes move the canvas host on the stage. */
-function canvasHostLayout({ store }: Island): unknown[] {
-  const state = store.getState()
-  return [
-    state.workspaceZoom,
-    state.workspaceOffset,
-    state.stageResizeCount,
-    state.sourcePanelVisible,
-    state.resultPanelVisible,
-  ]
 }
