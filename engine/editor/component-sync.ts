@@ -18,22 +18,26 @@ function syncOutward(
 ): void {
   // Pasting can nest two components in each other.
   if (innerIds.includes(componentId)) return
-  const { graph } = context
+  const { graph, derivedChanges } = context
   const changedIds: NodeId[] = []
   const unsubscribe = graph.onNodeEvents({
     created({ id }) {
-      context.derivedChanges.noteCopy(id)
+      derivedChanges.pending.copyIds.add(id)
       changedIds.push(id)
     },
   })
   try {
-    for (const [id, changes] of graph.syncInstances(componentId)) {
+    const synced = graph.syncInstances(componentId, (node, fields) =>
+      derivedChanges.keepValues(node, fields),
+    )
+    for (const [id, changes] of synced) {
       invalidateRendererCaches(context.canvases.renderers, id, changes, true)
       changedIds.push(id)
     }
   } finally {
     unsubscribe()
   }
+  if (changedIds.length > 0) derivedChanges.pending.componentIds.add(componentId)
   for (const outerId of componentsAround(graph, changedIds))
     syncOutward(context, outerId, [...innerIds, componentId])
 }
@@ -65,7 +69,7 @@ export function createComponentSync(context: EditorCommandContext): (changedId: 
 
   return (changedId) => {
     // The nodes that a sync creates or lays out must not schedule another one.
-    if (isSyncing) return
+    if (isSyncing || context.derivedChanges.isSyncSuspended) return
     if (pendingIds.size === 0) queueMicrotask(flush)
     pendingIds.add(changedId)
   }

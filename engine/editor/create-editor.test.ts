@@ -36,7 +36,10 @@ test('twenty updates in a component make one sync, which invalidates the changed
   for (let count = 1; count <= 20; count++) graph.updateNode(label.id, { text: String(count) })
   add('STAR', {}, component)
   await new Promise((resolve) => setTimeout(resolve))
-  expect([sync.mock.calls, graph.getNode(copyId)?.text]).toEqual([[[component.id]], '20'])
+  expect([sync.mock.calls.map(([id]) => id), graph.getNode(copyId)?.text]).toEqual([
+    [component.id],
+    '20',
+  ])
   expect(dropPicture).toHaveBeenCalledWith(copyId)
 })
 

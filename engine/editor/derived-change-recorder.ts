@@ -2,62 +2,88 @@
 // take that back: a stretched child has lost its own height, and a sync removes no copies. So these
 // changes are collected here and become part of whichever undo entry the command records.
 import type { NodeId } from '../document/records/node-id'
-import { keysOf, pickKeys } from '../document/records/plain-data'
-import type { NodeChanges, SceneNode } from '../document/records/scene-node'
+import { pickKeys } from '../document/records/plain-data'
+import type { SceneNode } from '../document/records/scene-node'
 
-interface DerivedChanges {
-  /** The values from before layout first overwrote them. */
-  overwritten: Map<NodeId, NodeChanges>
+export interface DerivedChanges {
+  /** The values from before they were first overwritten. */
+  overwritten: Map<NodeId, Partial<SceneNode>>
   /** The nodes that a sync added to instances. */
-  copyIds: NodeId[]
+  copyIds: Set<NodeId>
+  /** The components whose sync changed something. */
+  componentIds: Set<NodeId>
+  /** Set when the sync belongs to this entry alone; see `coversSync`. */
+  syncVersion?: number
+}
+
+/** The entry that the current call stack recorded last. */
+interface LatestEntry {
+  changes: DerivedChanges
+  syncVersion: number | undefined
 }
 
 /** Collects the derived changes of one call stack and of the sync that follows it. */
 export class DerivedChangeRecorder {
   /** Made since the last entry; the next one takes them. */
-  private pending = noChanges()
-  /** Those of the entry that this call stack recorded last. */
-  private latest: DerivedChanges | null = null
+  pending = noChanges()
+  /** While set, node events schedule no sync. */
+  isSyncSuspended = false
+  private latest: LatestEntry | 'undo or redo' | null = null
+  /** Raised by each sync that follows an edit without an entry, such as a step of a drag. */
+  private syncVersion = 0
+  private syncVersionAtLastEntry = 0
 
-  noteLayoutUpdate(node: SceneNode, changes: NodeChanges): void {
-    keepOldValues(this.pending, node.id, pickKeys(node, keysOf(changes)))
+  /** Call before the fields are overwritten. */
+  keepValues(node: SceneNode, fields: readonly (keyof SceneNode)[]): void {
+    keepOldest(this.pending, node.id, pickKeys(node, fields))
   }
 
-  noteCopy(id: NodeId): void {
-    this.pending.copyIds.push(id)
+  /** Hands the pending changes to a new entry. `isWholeStep` is false for one that will be merged. */
+  take(isWholeStep: boolean): DerivedChanges {
+    const changes = this.pending
+    const isAlone = isWholeStep && this.latest === null
+    this.startOver({ changes, syncVersion: isAlone ? this.syncVersionAtLastEntry : undefined })
+    this.syncVersionAtLastEntry = this.syncVersion
+    return changes
   }
 
-  /** Hands the pending changes to a new entry. */
-  take(): DerivedChanges {
-    const taken = this.pending
-    this.pending = noChanges()
-    this.latest = taken
-    // Runs after the sync, which the command's own node events have already queued.
-    queueMicrotask(() => {
-      if (this.latest === taken) this.latest = null
-    })
-    return taken
+  /** After an undo or redo, whose derived changes belong to no entry. */
+  discard(): void {
+    this.startOver('undo or redo')
   }
 
-  /** After a sync: what came after the last entry joins it. Edits without an entry keep nothing. */
+  /** After a sync: what came after the last entry joins it. */
   settle(): void {
     const { latest, pending } = this
-    this.discard()
-    if (!latest) return
-    for (const [id, values] of pending.overwritten) keepOldValues(latest, id, values)
-    latest.copyIds = latest.copyIds.concat(pending.copyIds)
+    this.pending = noChanges()
+    if (latest === null && pending.componentIds.size > 0) this.syncVersion++
+    if (latest === null || latest === 'undo or redo') return
+    const { changes, syncVersion } = latest
+    for (const [id, values] of pending.overwritten) keepOldest(changes, id, values)
+    for (const id of pending.copyIds) changes.copyIds.add(id)
+    for (const id of pending.componentIds) changes.componentIds.add(id)
+    changes.syncVersion = syncVersion
   }
 
-  discard(): void {
+  /** Whether taking back these changes puts every instance as it was before their entry's edit. */
+  coversSync({ syncVersion }: DerivedChanges): boolean {
+    return syncVersion === this.syncVersion
+  }
+
+  private startOver(latest: LatestEntry | 'undo or redo'): void {
     this.pending = noChanges()
-    this.latest = null
+    this.latest = latest
+    // Runs after the sync, which the node events of this call stack have already queued.
+    queueMicrotask(() => {
+      if (this.latest === latest) this.latest = null
+    })
   }
 }
 
 function noChanges(): DerivedChanges {
-  return { overwritten: new Map(), copyIds: [] }
+  return { overwritten: new Map(), copyIds: new Set(), componentIds: new Set() }
 }
 
-function keepOldValues({ overwritten }: DerivedChanges, id: NodeId, values: NodeChanges): void {
+function keepOldest({ overwritten }: DerivedChanges, id: NodeId, values: Partial<SceneNode>): void {
   overwritten.set(id, { ...values, ...overwritten.get(id) })
 }

@@ -1,5 +1,6 @@
 import type { Unsubscribe } from '../document/records/emitter'
 import type { NodeId } from '../document/records/node-id'
+import { keysOf } from '../document/records/plain-data'
 import type { EditorCommandContext } from './command-context'
 import { createComponentSync } from './component-sync'
 import { invalidateRendererCaches } from './renderer-caches'
@@ -21,7 +22,7 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
       afterChange(id)
     },
     layoutWillUpdate(node, changes) {
-      context.derivedChanges.noteLayoutUpdate(node, changes)
+      context.derivedChanges.keepValues(node, keysOf(changes))
     },
     // A tool requests its own repaint after a round of previews.
     previewUpdated(id, changes) {

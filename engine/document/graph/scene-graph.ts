@@ -25,7 +25,7 @@ import type { GraphCore } from './graph-core'
 import * as instances from './instances'
 import { type NodeEventHandlers, type NodeEvents, subscribeToNodeEvents } from './node-events'
 import { asColor, asNumber, resolveVariable, resolveVariableForNode } from './resolve-variable'
-import { type SyncedChanges, syncInstances } from './sync-instances'
+import { type BeforeOverwrite, type SyncedChanges, syncInstances } from './sync-instances'
 import {
   childrenOf,
   countDescendants,
@@ -381,8 +381,8 @@ export class SceneGraph implements GraphCore {
   }
 
   /** Emits no update events; the caller invalidates renderer caches from the result. */
-  syncInstances(componentId: NodeId): SyncedChanges {
-    return syncInstances(this, componentId)
+  syncInstances(componentId: NodeId, beforeOverwrite?: BeforeOverwrite): SyncedChanges {
+    return syncInstances(this, componentId, beforeOverwrite)
   }
 
   /** Makes the instance a FRAME, without an event. */

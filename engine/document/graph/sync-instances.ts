@@ -15,7 +15,11 @@ import { invalidateNodeCaches } from './update-node'
 /** The fields that a sync changed, by node. A node whose children only moved has an empty entry. */
 export type SyncedChanges = Map<NodeId, NodeChanges>
 
+/** Called before a sync overwrites these fields of a node. */
+export type BeforeOverwrite = (node: SceneNode, fields: readonly (keyof SceneNode)[]) => void
+
 interface InstanceSync {
+  beforeOverwrite: BeforeOverwrite | undefined
   graph: GraphCore
   overrides: InstanceOverrides
   changed: SyncedChanges
@@ -25,7 +29,7 @@ const CHILD_FIELDS = [...INSTANCE_SYNCED_FIELDS, ...INSTANCE_CHILD_TEXT_FIELDS]
 
 // Direct writes: an update event would schedule another sync.
 function syncFields(
-  { graph, overrides, changed }: InstanceSync,
+  { graph, overrides, changed, beforeOverwrite }: InstanceSync,
   original: SceneNode,
   copy: SceneNode,
   fields: readonly (keyof NodeFields)[],
@@ -35,6 +39,7 @@ function syncFields(
     (field) => !valuesEqual(original[field], copy[field]) && !(overrideKey(field) in overrides),
   )
   if (staleFields.length === 0) return
+  beforeOverwrite?.(copy, staleFields)
   const changes = copyFieldValues(original, staleFields)
   invalidateNodeCaches(graph, copy, changes)
   Object.assign(copy, changes)
@@ -58,6 +63,7 @@ function syncChildOrder(sync: InstanceSync, original: SceneNode, copy: SceneNode
   }
   const sorted = copy.childIds.toSorted((a, b) => positionOf(a) - positionOf(b))
   if (valuesEqual(sorted, copy.childIds)) return
+  sync.beforeOverwrite?.(copy, ['childIds'])
   copy.childIds = sorted
   if (!sync.changed.has(copy.id)) sync.changed.set(copy.id, {})
 }
@@ -81,14 +87,18 @@ function syncInstanceChildren(sync: InstanceSync, original: SceneNode, copy: Sce
   syncChildOrder(sync, original, copy)
 }
 
-export function syncInstances(graph: GraphCore, componentId: NodeId): SyncedChanges {
+export function syncInstances(
+  graph: GraphCore,
+  componentId: NodeId,
+  beforeOverwrite?: BeforeOverwrite,
+): SyncedChanges {
   const changed: SyncedChanges = new Map()
   const component = graph.getNode(componentId)
   if (component?.type !== 'COMPONENT') return changed
   for (const instance of getInstances(graph, componentId)) {
     // A paste or a drop can put an instance into its own component, where it would copy itself forever.
     if (isDescendant(graph, instance.id, componentId)) continue
-    const sync = { graph, overrides: instance.overrides, changed }
+    const sync = { graph, overrides: instance.overrides, changed, beforeOverwrite }
     syncFields(sync, component, instance, INSTANCE_SYNCED_FIELDS, (field) => field)
     syncInstanceChildren(sync, component, instance)
   }

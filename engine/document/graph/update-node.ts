@@ -28,6 +28,13 @@ function assignableChanges(changes: Partial<SceneNode>): NodeChanges {
   return definedEntries(fields)
 }
 
+/** Added to an update's changes, these keep the node attached to its shared styles. */
+export function styleLinksOf(node: SceneNode): NodeChanges {
+  return Object.fromEntries(
+    STYLE_LINKS.flatMap(({ link }) => (node[link] ? [[link, node[link]]] : [])),
+  )
+}
+
 /** The changes, with the link cleared of each shared style whose fields they edit. */
 export function dropSharedStyleIds(node: SceneNode, changes: NodeChanges): NodeChanges {
   let result = changes

@@ -188,3 +188,25 @@ describe('nested instances', () => {
     expect(graph.countDescendants(star.id)).toBeLessThan(30)
   })
 })
+
+test.each(['a drag', 'two entries'])(
+  'after undo, an instance follows a component that was edited by %s',
+  async (kind) => {
+    const { editor, instance, small, add } = componentFixture()
+    const other = add('STAR')
+    await Promise.resolve()
+    if (kind === 'a drag') {
+      editor.updateNode(small.id, { width: 90 })
+      await Promise.resolve()
+      editor.updateNode(small.id, { width: 95 })
+      editor.commitNodeUpdate(small.id, { width: 80 })
+    } else {
+      editor.updateNodeWithUndo(small.id, { width: 95 })
+      editor.updateNodeWithUndo(other.id, { x: 5 })
+    }
+    await Promise.resolve()
+    editor.undoAction()
+    await Promise.resolve()
+    expect(instance.width).toBe(kind === 'a drag' ? 80 : 95)
+  },
+)

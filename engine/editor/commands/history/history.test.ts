@@ -184,6 +184,12 @@ function randomComponentCommands(
       hiddenFromPublishing: false,
     }),
   )
+  const anyMasterId = () => random.pick([small, star, heart]).id
+  const withMasterChild = (command: (id: string) => unknown) => () => {
+    const { id } = random.pick(graph.getChildren(anyMasterId()))
+    editor.select([id])
+    return command(id)
+  }
   const bind = withVariable(({ id }) => editor.bindVariable(random.pick(nodes()).id, 'x', id))
   return [
     () => {
@@ -201,7 +207,11 @@ function randomComponentCommands(
       editor.detachInstance()
     },
     () => editor.updateNodeWithUndo(anyId('COMPONENT'), { opacity: random.float() }),
-    () => editor.createShape('ELLIPSE', 0, 0, 9, 9, random.pick([small, star]).id),
+    () => editor.createShape('ELLIPSE', 0, 0, 9, 9, anyMasterId()),
+    () => editor.setLayoutMode(anyMasterId(), random.pick(LAYOUT_MODES)),
+    withMasterChild((id) => editor.updateNodeWithUndo(id, { width: random.int(5, 50) })),
+    withMasterChild(random.pick([editor.groupSelected, editor.wrapInAutoLayout])),
+    withMasterChild(editor.bringToFront),
     () => editor.updateNodeWithUndo(anyId('ELLIPSE'), { x: random.float() }),
     () => editor.updateNodeWithUndo(anyId('TEXT'), { rotation: random.float() }),
     () => editor.addPropertyDefinition(anyId('COMPONENT_SET'), name()),
@@ -257,6 +267,7 @@ test.each(Array.from({ length: 15 }, (_, seed) => seed))(
       activeModes: new Map(graph.activeMode),
     })
     const runAndSync = async (command: () => unknown) => command()
+    await runAndSync(() => {})
     const start = state()
     for (let step = 0; step < 120; step++) await runAndSync(random.pick(commands))
     editor.createShape('LINE', 0, 0, 1, 1)
