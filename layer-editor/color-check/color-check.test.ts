@@ -5,6 +5,7 @@ import { formatLayerColor } from '../document/layer-color'
 import { disposeIsland } from '../island/dispose-island'
 import { applyServerDocument } from '../island/sync/apply-server-document'
 import { ensureSaved } from '../island/sync/ensure-saved'
+import { requestSeparation } from '../separation/request-separation'
 import { layerDocument, layerNode, recognizedText } from '../testing/layer-documents'
 import { openIsland } from '../testing/open-island'
 import { separatedPoster } from '../testing/separated-poster'
@@ -193,6 +194,20 @@ describe('while the worker is busy with the second layer', () => {
     await running
     expect(reasons()).toEqual(['user_modified', 'user_modified', 'from-worker'])
     expect(['a', 'b', 'c'].map(fill)).toEqual([FILL, FILL, '#00FF00'])
+  })
+
+  it('a separation request leaves nothing unsaved, which would keep the user from leaving', async () => {
+    const { island, service, worker, running } = await openBusy()
+    const start = 'POST /api/v2/layer-documents/document/separation'
+    service.routes.set(start, () => ({ document: { ...service.document, status: 'separating' } }))
+    const release = service.holdNext(start)
+    const requested = requestSeparation(island)
+    await vi.waitFor(() => expect(service.requests).toContain(start))
+    worker.onerror?.()
+    await running
+    release()
+    await requested
+    expect(await ensureSaved(island)).toBe(true)
   })
 
   it.each(['timeout', 'error'])('its %s interrupts the rest', async (failure) => {

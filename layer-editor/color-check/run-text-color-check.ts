@@ -75,6 +75,8 @@ function isValid({ island, adapter, document, signal }: Run): boolean {
     state.adapter === adapter &&
     state.currentDocument.source_sha256 === document.source_sha256 &&
     state.currentDocument.stable_separation_id === document.stable_separation_id &&
+    // Verdicts written after the save for a separation could not be saved until it has ended.
+    !state.separationRequestPending &&
     !isSeparating(island) &&
     !inConflict(island)
   )
