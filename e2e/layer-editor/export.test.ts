@@ -59,6 +59,7 @@ test('a running export locks the editor, and a failed one says why', async () =>
   const exported = exportFile(running.application, 'png')
   expect(await editor.button('导出中…').isDisabled()).toBe(true)
   expect(await editor.tool('矩形').isDisabled()).toBe(true)
+  expect(await editor.button('AI 图层分离 20').isDisabled()).toBe(true)
   release()
   await exported
 

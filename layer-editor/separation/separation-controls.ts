@@ -1,11 +1,10 @@
-import { inConflict, isSeparated, isSeparating } from '../island/gates'
+import { isBusy, isSeparated, isSeparating } from '../island/gates'
 import type { Island } from '../island/island'
 
 const RETRYABLE_STATUSES: readonly string[] = ['partial_failed', 'failed', 'canceled']
 
 export function canRequestSeparation(island: Island): boolean {
-  const { separationRequestPending } = island.store.getState()
-  return !(isSeparating(island) || separationRequestPending || inConflict(island))
+  return !isBusy(island)
 }
 
 export function canRetrySeparation(island: Island): boolean {
