@@ -39,7 +39,7 @@ export async function buildPsdExportRequest(
   const { graph, frame } = copyCanvas(editor, adapter.frameId, options)
   await waitForFonts(editor, graph, frame.id)
   const compositePng = await renderLayerPng(editor, graph, frame.id, { x: 0, y: 0, width, height })
-  const transfers = [compositePng]
+  const transfers = [compositePng.buffer]
   const build = { ...options, editor, adapter, graph, budget, transfers }
   const children = await childRecords(build, frame)
   return { request: { width, height, compositePng, children }, transfers }
@@ -80,7 +80,7 @@ async function layerRecord(build: PsdBuild, id: NodeId): Promise<PsdLayerRecord>
   // The PSD layer's properties apply these; in its pixels they would be applied twice.
   graph.updateNode(id, { visible: true, opacity: 1, blendMode: 'NORMAL' })
   const png = await renderLayerPng(editor, graph, id, rect)
-  build.transfers.push(png)
+  build.transfers.push(png.buffer)
   const layer = { ...properties, left: rect.x, top: rect.y, png }
   return canExportAsPsdText(node, adapter.metadataByNodeId.get(id)?.writing_mode)
     ? { ...layer, kind: 'text', text: await psdTextLayer(editor, node, graph) }

@@ -10,18 +10,19 @@ import type { GraphicsLibrary } from '../../../engine/render/library/graphics-li
 import { readRgbaPixels, withRasterSurface } from '../../../engine/render/library/raster-surface'
 import { requireRenderer } from '../require-renderer'
 import { yieldToEventLoop } from '../yield-to-event-loop'
+import type { PngBytes } from './worker-messages'
 
 const MAX_SUPERSAMPLED_PIXELS = 2_000_000
 const RENDER_MEMORY_MESSAGE = 'PSD 图层渲染内存不足，请缩小画布后重试。 '
 const SCALE_MEMORY_MESSAGE = 'PSD 图层缩放内存不足，请缩小画布后重试。 '
 
-/** The part of the canvas in `rect` with only this node on it, as a PNG in a buffer of its own. */
+/** The part of the canvas in `rect` with only this node on it. */
 export async function renderLayerPng(
   editor: Editor,
   graph: SceneGraph,
   id: NodeId,
   rect: BoundsRect,
-): Promise<ArrayBuffer> {
+): Promise<PngBytes> {
   const renderer = requireRenderer(editor)
   const pixels = renderPixels(renderer.graphicsLibrary, rect, (canvas) =>
     renderer.renderNodesToCanvas(canvas, graph, [id]),
@@ -54,9 +55,9 @@ function renderPixels(
 }
 
 /** Uncompressed: it only travels to the worker, and compressing takes ten times as long. */
-function encodePng(data: Uint8Array, { width, height }: Size): ArrayBuffer {
+function encodePng(data: Uint8Array, { width, height }: Size): PngBytes {
   try {
-    return new Uint8Array(encode({ width, height, data }, { zlib: { level: 0 } })).buffer
+    return encode({ width, height, data }, { zlib: { level: 0 } }) as PngBytes
   } catch (cause) {
     throw new Error('PSD 图层 PNG 编码失败。 ', { cause })
   }

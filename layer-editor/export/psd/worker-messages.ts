@@ -2,6 +2,9 @@ import type { BlendMode, LayerTextData } from 'ag-psd'
 
 export type PsdTextLayer = LayerTextData
 
+/** Its buffer may be longer, but holds nothing else, so that it can be transferred. */
+export type PngBytes = Uint8Array<ArrayBuffer>
+
 export interface PsdLayerProperties {
   name: string
   hidden: boolean
@@ -15,7 +18,7 @@ export interface PsdLayerPixels {
   left: number
   top: number
   /** The layer alone, at full opacity. */
-  png: ArrayBuffer
+  png: PngBytes
 }
 
 export type PsdLayerRecord = PsdLayerProperties &
@@ -28,7 +31,7 @@ export type PsdLayerRecord = PsdLayerProperties &
 export interface PsdExportRequest {
   width: number
   height: number
-  compositePng: ArrayBuffer
+  compositePng: PngBytes
   /** Bottom first, like the children of a group. */
   children: PsdLayerRecord[]
 }

@@ -1,6 +1,6 @@
 import { type Layer, type PixelData, writePsd } from 'ag-psd'
 import { decode } from 'fast-png'
-import type { PsdExportReply, PsdExportRequest, PsdLayerRecord } from './worker-messages'
+import type { PngBytes, PsdExportReply, PsdExportRequest, PsdLayerRecord } from './worker-messages'
 
 /** The worker's job. It never throws. */
 export function writePsdFile(request: PsdExportRequest): PsdExportReply {
@@ -28,7 +28,7 @@ function toLayer(record: PsdLayerRecord): Layer {
 }
 
 /** Not through a 2D canvas: it premultiplies, which alters half-transparent colors. */
-function decodePng(png: ArrayBuffer): PixelData {
+function decodePng(png: PngBytes): PixelData {
   const { width, height, data } = decode(png)
   return { width, height, data }
 }
