@@ -7,8 +7,9 @@ import {
   psdLayer,
   readPsd,
 } from '../../layer-editor/testing/read-psd'
+import { countStrayInk } from '../../layer-editor/testing/stray-ink'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
-import { EditorDriver } from './editor-driver'
+import { EditorDriver, navigateInPage } from './editor-driver'
 import { decodeJpeg, exportFile } from './export-driver'
 
 const RECOGNIZED = '自然晾晒'
@@ -25,6 +26,15 @@ beforeAll(async () => {
 })
 afterAll(() => running?.close())
 
+async function fetchPng(path: string): Promise<PNG> {
+  const { apiUrl, control } = running.service
+  const cookie = Object.entries(control.createSession())
+    .map(([name, value]) => `${name}=${value}`)
+    .join('; ')
+  const response = await fetch(new URL(path, apiUrl), { headers: { cookie } })
+  return PNG.sync.read(Buffer.from(await response.arrayBuffer()))
+}
+
 test('a delivered image is separated, edited and exported as PNG, JPG and PSD', {
   timeout: 3 * STEP_TIMEOUT_MS,
 }, async () => {
@@ -33,7 +43,7 @@ test('a delivered image is separated, edited and exported as PNG, JPG and PSD', 
   page.setDefaultTimeout(STEP_TIMEOUT_MS)
   await page.emulateMedia({ reducedMotion: 'reduce' })
   const { project } = service.control.seedProject({ state: 'delivered', imageCount: 1 })
-  await page.goto(new URL(`/agent?project_id=${project.id}`, page.url()).href)
+  await navigateInPage(page, `/agent?project_id=${project.id}`)
   await page.getByRole('button', { name: '图层编辑', exact: true }).click()
 
   await page.getByRole('button', { name: 'AI 图层分离' }).click()
@@ -44,6 +54,11 @@ test('a delivered image is separated, edited and exported as PNG, JPG and PSD', 
   await page.getByRole('button', { name: '重新分离' }).waitFor()
   await editor.waitUntilReady()
   const untouched = PNG.sync.read((await exportFile(application, 'png')).bytes)
+  const source = await fetchPng(editor.document.source_url)
+  const background = await fetchPng(editor.document.clean_background_url!)
+  for (const text of editor.document.document.nodes.filter(({ type }) => type === 'text')) {
+    expect(countStrayInk(source.data, untouched.data, background, text), text.name).toBe(0)
+  }
 
   await editor.selectRow(RECOGNIZED)
   await editor.properties.getByLabel('文字', { exact: true }).fill(EDITED)

@@ -2,17 +2,20 @@ import { PNG } from 'pngjs'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { LayerDocumentSeed } from '../../local-service/layers/seed-document'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
-import { type EditorDriver, openEditor } from './editor-driver'
+import { type EditorDriver, navigateInPage, openEditor } from './editor-driver'
 
 const POSTER: LayerDocumentSeed = { poster: 'persimmon-cover', size: { width: 600, height: 800 } }
 const WAITING = '正在分离文字和背景图层'
 const FAILURE = '分离图层失败，积分已退回'
 const INPUTS_CHANGED = '模型、提示词或原图已变化，请重新发起完整分离。'
+/** The first result loads three Chinese fonts, which is slow on a busy machine. */
+const STEP_TIMEOUT_MS = 60_000
 
 let running: ApplicationWithService
 
 beforeAll(async () => {
   running = await launchWithService()
+  running.application.page.setDefaultTimeout(STEP_TIMEOUT_MS)
 })
 beforeEach(() => running.application.page.emulateMedia({ reducedMotion: 'reduce' }))
 afterAll(() => running?.close())
@@ -30,10 +33,15 @@ async function finish({ document }: EditorDriver): Promise<void> {
   await running.service.control.stepSeparation(document.id)
 }
 
-test('a result is revealed with its texts fitted and their colors corrected', async () => {
+test('a result is revealed with its texts fitted and their colors corrected', {
+  timeout: 2 * STEP_TIMEOUT_MS,
+}, async () => {
   const editor = await openEditor(running, POSTER)
   const { page } = editor
   await page.emulateMedia({ reducedMotion: 'no-preference' })
+  // Holds the reveal at its start; a busy machine could miss all of it.
+  const session = await page.context().newCDPSession(page)
+  await session.send('Animation.setPlaybackRate', { playbackRate: 0 })
   running.service.control.spoilNextSeparation({ fill: '#2050FF', sizeFactor: 1.5 })
   await start(editor)
   await finish(editor)
@@ -53,6 +61,7 @@ test('a result is revealed with its texts fitted and their colors corrected', as
     corrected,
   ])
 
+  await session.send('Animation.setPlaybackRate', { playbackRate: 10 })
   await separationButton(editor, '重新分离').waitFor()
   expect(await workspace.evaluate((it) => it.getAnimations({ subtree: true }).length)).toBe(0)
   await editor.button('跳过引导').click()
@@ -89,8 +98,8 @@ test('a failure, a cancel and a rejected retry each leave a way forward', async 
 test('a document opened during its separation shows the card, then the result', async () => {
   const editor = await openEditor(running, { ...POSTER, separated: true })
   await start(editor, '重新分离')
-  await editor.page.reload()
-  await editor.waitUntilReady()
+  await navigateInPage(editor.page, '/agent')
+  await editor.open()
   await editor.page.getByText(WAITING).waitFor()
   await finish(editor)
   await separationButton(editor, '重新分离').waitFor()

@@ -7,9 +7,7 @@ import type { PosterName } from '../../local-service/images/image-recipe'
 import type { SeparationFlaws } from '../../local-service/layers/separation-flaws'
 import { openIsland } from '../testing/open-island'
 import { separatedPoster } from '../testing/separated-poster'
-
-const TOLERANCE_PX = 2
-const MIN_INK_DIFFERENCE = 24
+import { countStrayInk } from '../testing/stray-ink'
 
 it.each<[PosterName, number, number]>([
   ['persimmon-cover', 864, 1152],
@@ -26,12 +24,8 @@ it.each<[PosterName, number, number]>([
   const records = [...state().adapter.metadataByNodeId.values()]
   expect(records.filter(({ text_fit }) => text_fit === 'pending')).toEqual([])
 
-  const bare = PNG.sync.read(background).data
-  const sourceInk = inkOf(PNG.sync.read(source).data, bare)
-  const rebuiltInk = inkOf(drawPage(editor, width, height), bare)
-  expect(sourceInk.size).toBeGreaterThan(1000)
-  expect(countStrays(sourceInk, rebuiltInk, width)).toBe(0)
-  expect(countStrays(rebuiltInk, sourceInk, width)).toBe(0)
+  const rebuilt = drawPage(editor, width, height)
+  expect(countStrayInk(PNG.sync.read(source).data, rebuilt, PNG.sync.read(background))).toBe(0)
 })
 
 it.each<[SeparationFlaws, number]>([
@@ -56,21 +50,4 @@ function drawPage({ renderer, graph, state }: Editor, width: number, height: num
     renderer!.renderSceneToCanvas(surface.getCanvas(), graph, state.currentPageId)
     return readRgbaPixels(library, surface)!
   })
-}
-
-/** The pixels that differ from the clean background. */
-function inkOf(image: Uint8Array, background: Uint8Array): Set<number> {
-  const ink = new Set<number>()
-  for (let offset = 0; offset < image.length; offset++) {
-    const difference = Math.abs(image[offset]! - background[offset]!)
-    if (difference >= MIN_INK_DIFFERENCE) ink.add(Math.floor(offset / 4))
-  }
-  return ink
-}
-
-/** The pixels of `ink` that have none of `other` within the tolerance. */
-function countStrays(ink: Set<number>, other: Set<number>, width: number): number {
-  const steps = Array.from({ length: 2 * TOLERANCE_PX + 1 }, (_, index) => index - TOLERANCE_PX)
-  const offsets = steps.flatMap((dy) => steps.map((dx) => dy * width + dx))
-  return [...ink].filter((pixel) => !offsets.some((offset) => other.has(pixel + offset))).length
 }
