@@ -114,10 +114,20 @@ test.each([
   await expect.poll(() => control.requests(call).length).toBe(2)
 })
 
+test('the composer stops wrapping only while it holds an extremely long word', async () => {
+  await reviseImage()
+  const composer = page.getByLabel('补充信息或修改意见')
+  const overflows = () => composer.evaluate((field) => field.scrollWidth > field.clientWidth)
+  await composer.fill('ب'.repeat(20_000))
+  expect(await overflows()).toBe(true)
+  await composer.fill('柿'.repeat(20_000))
+  expect(await overflows()).toBe(false)
+})
+
 // Wrapping such a word naively takes many seconds per layout, so a regression hits the timeout.
 test('a project stays usable after a revision of 300,000 letters without a space', async () => {
   const projectId = await reviseImage()
-  const feedback = 'AV'.repeat(150_000)
+  const feedback = 'AV'.repeat(75_000) + 'ب'.repeat(150_000)
   await page.getByLabel('补充信息或修改意见').fill(feedback)
   await button('发送消息').click()
   await page.getByText('正在排队').waitFor()

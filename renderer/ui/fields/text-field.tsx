@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react'
+import { textAreaWrapProps } from './text-area-wrap'
 import './text-field.css'
 
 type TextFieldProps = Omit<ComponentProps<'input'>, 'size'> & {
@@ -18,6 +19,12 @@ export function TextField({ size = 'regular', invalid, className, ...rest }: Tex
   )
 }
 
-export function TextArea({ className, ...rest }: ComponentProps<'textarea'>) {
-  return <textarea {...rest} className={className ? `ov-field ${className}` : 'ov-field'} />
+export function TextArea({ className, ...rest }: ComponentProps<'textarea'> & { value: string }) {
+  return (
+    <textarea
+      {...textAreaWrapProps(rest.value)}
+      {...rest}
+      className={className ? `ov-field ${className}` : 'ov-field'}
+    />
+  )
 }

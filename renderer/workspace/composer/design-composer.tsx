@@ -7,6 +7,7 @@ import {
   type Ref,
   useState,
 } from 'react'
+import { textAreaWrapProps } from '../../ui/fields/text-area-wrap'
 import { ComposerResizeHandle } from './composer-resize-handle'
 import './design-composer.css'
 
@@ -68,6 +69,7 @@ export function DesignComposer({
       )}
       {attachments}
       <textarea
+        {...textAreaWrapProps(value)}
         ref={inputRef}
         rows={3}
         aria-label={inputLabel}

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { DesignDirection } from '../../api/records/design-direction'
 import type { ImagePlan } from '../../api/records/image-plan'
 import { isUnifiedPlan } from '../../api/records/read-image-plan'
+import { BreakableText } from '../../ui/breakable-text'
 import { Icon } from '../../ui/icon'
 import { isDirectGenerationPlan, planFieldText } from './plan-text'
 import { planNumber } from './prompt-key'
@@ -47,7 +48,9 @@ export function DirectionOverview({ direction, plan, position }: DirectionOvervi
       {open && (
         <div>
           <h4>{name}</h4>
-          <p>{description || reason}</p>
+          <p>
+            <BreakableText text={description || reason || ''} />
+          </p>
           {scene && <p>适用场景：{scene}</p>}
           {reason && <p>方案理由：{reason}</p>}
           {keywords && keywords.length > 0 && (
