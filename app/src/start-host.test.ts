@@ -1,7 +1,8 @@
+import { EventEmitter } from 'node:events'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { MemoryRuntime, type MemoryRuntimeOptions } from './runtime/memory/memory-runtime'
 import { startHost } from './start-host'
 import { type ReceivedRequest, sendJson, serve } from './testing/serve'
@@ -31,10 +32,7 @@ test('the window opens even if a service fails to start', async () => {
     quitAndInstall: nothing,
     on: nothing,
   }
-  const { runtime } = await start({ isPackaged: true, platform: 'win32', updater }, (folder) => {
-    mkdirSync(join(folder, 'src'))
-    writeFileSync(join(folder, 'src', 'build-env.local.json'), '{"autoUpdateEnabled":true}')
-  })
+  const { runtime } = await start({ isPackaged: true, platform: 'win32', updater }, enableUpdates)
   expect(error).toHaveBeenCalledWith(expect.stringContaining('update service'), expect.anything())
   expect(await runtime.call('desktop:get-update-state')).toMatchObject({ status: 'disabled' })
 })
@@ -69,6 +67,41 @@ test('reopening the application cancels a pending quit', async () => {
   expect(runtime.hasExited).toBe(false)
   runtime.quit()
   await vi.waitFor(() => expect(runtime.hasExited).toBe(true))
+})
+
+test('a failed install lets the image queue accept jobs again', async () => {
+  const apiUrl = 'https://api.example'
+  const offer = { status: 'available', feed_url: `${apiUrl}/feed`, target_version: '1.3.0' }
+  vi.stubGlobal('fetch', async () => Response.json({ data: { ...offer, user: { id: 7 } } }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const updater = Object.assign(new EventEmitter(), {
+    checksSignatures: true,
+    setFeed() {},
+    checkForUpdates: (): void => void updater.emit('update-downloaded', { version: '1.3.0' }),
+    quitAndInstall: vi.fn(),
+  })
+  const folder = temporaryFolder()
+  enableUpdates(folder)
+  const runtime = new MemoryRuntime({ folder, isPackaged: true, platform: 'win32', updater })
+  runtime.becomeReady()
+  const environment = { ORVANTA_DESKTOP_API_BASE_URL: apiUrl }
+  await startHost({ runtime, environment, applicationFolder: folder })
+  // Without a window, the install does not wait for a page's recovery state.
+  runtime.window.close()
+  const submit = () => runtime.call('desktop:image-jobs', ['submit', { prompts: ['a'] }])
+
+  await runtime.call('desktop:check-for-updates')
+  await runtime.call('desktop:start-update')
+  await vi.waitFor(() => expect(updater.quitAndInstall).toHaveBeenCalled())
+  await expect(submit()).rejects.toThrow('客户端正在退出')
+
+  updater.emit('error', new Error('no permission'))
+  // This job fails only because no model is enabled.
+  await expect(submit()).rejects.toThrow('请先启用')
+  expect(await runtime.call('desktop:get-update-state')).toMatchObject({
+    status: 'error',
+    errorMessage: 'no permission',
+  })
 })
 
 test('signing in returns to the requested page', async () => {
@@ -152,6 +185,14 @@ async function start(
   await startHost({ runtime, environment, applicationFolder: folder })
   await waitForUrl(runtime, 'orvanta://app/login?redirect=%2Findex')
   return { runtime, requests }
+}
+
+function enableUpdates(applicationFolder: string): void {
+  mkdirSync(join(applicationFolder, 'src'))
+  writeFileSync(
+    join(applicationFolder, 'src', 'build-env.local.json'),
+    '{"autoUpdateEnabled":true}',
+  )
 }
 
 /** A service that knows one token and one session. */
