@@ -6,6 +6,8 @@ import { expectImageArtifacts, markImageRequestStarted } from './image-task'
 const LOCAL_IMAGE_GENERATION_TIMEOUT_MS = 300_000
 const LOCAL_IMAGE_GENERATION_TIMEOUT_MESSAGE =
   '本机图片模型生成超时（5 分钟）。请检查模型服务或网络代理后重试。'
+/** Enough base64 characters for any image signature. */
+const HEAD_LENGTH = 64
 
 /** Sends a model request for the current item and returns up to `maxImages` images. */
 export async function requestImages(
@@ -24,5 +26,5 @@ export async function requestImages(
 
 /** A URL's content is checked later, when it is downloaded. */
 function mayBeImage({ kind, value }: ImageArtifact): boolean {
-  return kind === 'url' || hasImageSignature(Buffer.from(value, 'base64'))
+  return kind === 'url' || hasImageSignature(Buffer.from(value.slice(0, HEAD_LENGTH), 'base64'))
 }
