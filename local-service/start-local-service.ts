@@ -15,7 +15,7 @@ import { createIdempotencyCache } from './http/idempotency-cache'
 import { listenOnPorts, type ServiceServers } from './http/listen'
 import { imageModelRoutes } from './image-model/image-model-routes'
 import { drawImage } from './images/draw-image'
-import { layerRoutes } from './layers/layer-routes'
+import { createLayerService } from './layers/layer-routes'
 import { projectRoutes } from './projects/project-routes'
 import { openRecords, saveRecords } from './records/records'
 import type { ServiceContext } from './records/service-context'
@@ -80,7 +80,7 @@ export function serveLocalService(
   const log = createRequestLog()
   const faults = createFaults()
   const readImage = createVariantImageCache(folder, drawImage)
-  const layers = layerRoutes({
+  const layers = createLayerService({
     folder,
     projects: records.projects,
     findSourceImage: createSourceImageFinder(context, readImage),

@@ -1,5 +1,5 @@
 import type { ImageRecipe, PosterName } from './image-recipe'
-import { PERSIMMON_PARTS } from './persimmons'
+import { PERSIMMON_DEFS } from './persimmons'
 import { type DrawnText, placeText } from './place-text'
 import type { ComposePoster } from './poster'
 import { composeMidAutumnNight } from './posters/mid-autumn-night'
@@ -14,7 +14,7 @@ const COMPOSERS: Record<PosterName, ComposePoster> = {
   'persimmon-gift-box': composePersimmonGiftBox,
 }
 const SHORT_SIDE = 864
-const MAX_WORDS = 60
+const MAX_HEADLINE_LENGTH = 60
 
 export interface ComposedImage {
   /** SVG elements in pixels of the image. */
@@ -27,7 +27,7 @@ export function composeImage(recipe: ImageRecipe): ComposedImage {
   const frame = { width: recipe.width / scale, height: recipe.height / scale }
   const poster = COMPOSERS[recipe.poster](frame, printableHeadline(recipe.headline), recipe.version)
   return {
-    artwork: `${PERSIMMON_PARTS}<g transform="scale(${scale})">${poster.artwork}</g>`,
+    artwork: `${PERSIMMON_DEFS}<g transform="scale(${scale})">${poster.artwork}</g>`,
     texts: poster.texts.map((text) => placeText(text, scale)),
   }
 }
@@ -38,5 +38,5 @@ function printableHeadline(headline: string): string {
     .replace(/\p{Extended_Pictographic}|\p{C}|\uFE0F/gu, ' ')
     .replace(/\s+/g, ' ')
     .trim()
-    .slice(0, MAX_WORDS)
+    .slice(0, MAX_HEADLINE_LENGTH)
 }

@@ -25,8 +25,7 @@ const wordSegmenter = new Intl.Segmenter('zh', { granularity: 'word' })
 
 /** Wraps and sizes text to fit the constraints, truncating with "…" if it is still too long. */
 export function fitText(text: string, constraints: TextConstraints): FittedText {
-  const widthOf = (words: string) =>
-    measureText(constraints.family, constraints.weight, words).width
+  const widthOf = (line: string) => measureText(constraints.family, constraints.weight, line).width
   const segments = unbreakableSegments(text).map((part) => ({ text: part, width: widthOf(part) }))
   let fitted = fitSegments(segments, constraints, widthOf)
   while (fitted.size < constraints.maxSize * 0.45 && segments.length > 1) {
@@ -41,7 +40,7 @@ export function fitText(text: string, constraints: TextConstraints): FittedText 
 function fitSegments(
   segments: readonly Segment[],
   constraints: TextConstraints,
-  widthOf: (words: string) => number,
+  widthOf: (line: string) => number,
 ): FittedText {
   let best: FittedText = { lines: [], size: 0 }
   for (

@@ -12,7 +12,7 @@ export interface ImageRecipe {
 export type PosterName =
   'mid-autumn-night' | 'persimmon-cover' | 'persimmon-drying' | 'persimmon-gift-box'
 
-/** A image that a layer document can be made from. */
+/** An image that a layer document can be made from. */
 export interface SourceImage {
   bytes: Buffer
   mimeType: string

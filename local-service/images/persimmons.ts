@@ -1,5 +1,5 @@
 /** SVG definitions shared by all posters. */
-export const PERSIMMON_PARTS = `<defs>
+export const PERSIMMON_DEFS = `<defs>
 <radialGradient id="skin" cx=".36" cy=".3" r=".85"><stop offset="0" stop-color="#f79a4b"/><stop offset=".42" stop-color="#e8692a"/><stop offset=".78" stop-color="#cb4716"/><stop offset="1" stop-color="#9c2f0f"/></radialGradient>
 <radialGradient id="skin-above" cx=".4" cy=".36" r=".75"><stop offset="0" stop-color="#f58f42"/><stop offset=".6" stop-color="#e4642a"/><stop offset="1" stop-color="#b83f13"/></radialGradient>
 <linearGradient id="leaf-light" x1="0" y1="0" x2="1" y2="1"><stop offset="0" stop-color="#8a8f4c"/><stop offset="1" stop-color="#4c5a34"/></linearGradient>

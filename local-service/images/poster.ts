@@ -33,8 +33,8 @@ export function shapeOf({ width, height }: PosterFrame): 'tall' | 'square' | 'wi
   return width > height * 1.15 ? 'wide' : 'square'
 }
 
-/** Lays out a poster in any frame. Empty `words` keep its default headline. */
-export type ComposePoster = (frame: PosterFrame, words: string, version: number) => Poster
+/** Lays out a poster in any frame. An empty `headlineText` keeps its default headline. */
+export type ComposePoster = (frame: PosterFrame, headlineText: string, version: number) => Poster
 
 /** Cycles through the palettes, starting with the first at version 1. */
 export function colorsForVersion<Colors>(all: readonly Colors[], version: number): Colors {

@@ -1,9 +1,9 @@
 import type { LayerDocumentBody, LayerExportRecord } from '../../contract/layer-document'
 import { HttpError } from '../http/http-error'
 import { newId } from '../records/new-id'
+import { withBackground } from './document-body'
 import { isSeparating, type LayerDocumentRecord } from './layer-document'
 import type { LayerStore } from './layer-store'
-import { withBackground } from './new-body'
 import { assetPath } from './present-document'
 import { decodeImageDataUrl } from './read-image'
 

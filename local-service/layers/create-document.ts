@@ -1,9 +1,9 @@
 import { HttpError, notFound } from '../http/http-error'
 import type { SourceImage } from '../images/image-recipe'
 import { newId } from '../records/new-id'
+import { newBody } from './document-body'
 import type { LayerDocumentRecord } from './layer-document'
 import type { LayerStore } from './layer-store'
-import { newBody } from './new-body'
 import { readImageSize } from './read-image'
 
 type Origin = LayerDocumentRecord['origin']

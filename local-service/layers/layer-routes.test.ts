@@ -9,7 +9,7 @@ import { errorResponse } from '../http/send-response'
 import { drawImage } from '../images/draw-image'
 import type { ImageRecipe } from '../images/image-recipe'
 import { openCollection } from '../records/collection'
-import { type LayerService, layerRoutes } from './layer-routes'
+import { createLayerService, type LayerService } from './layer-routes'
 
 const recipe: ImageRecipe = {
   poster: 'persimmon-cover',
@@ -31,7 +31,7 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true, force: true }))
 
 function open(): LayerService {
-  return layerRoutes({
+  return createLayerService({
     folder,
     projects: openCollection(join(folder, 'projects.json')),
     findSourceImage: async () => ({

@@ -5,7 +5,7 @@ import type { Route, ServiceRequest, ServiceResponse } from '../http/route'
 import { addExport, repairBackground, replaceSource, saveBody } from './change-document'
 import { findOrCreateDocument } from './create-document'
 import type { LayerDocumentRecord } from './layer-document'
-import { type LayerOptions, type LayerStore, openLayerStore } from './layer-store'
+import { type LayerServiceDeps, type LayerStore, openLayerStore } from './layer-store'
 import { presentDocument } from './present-document'
 import { type LayerDocumentSeed, seedDocument } from './seed-document'
 import {
@@ -36,7 +36,7 @@ export interface LayerService {
 
 const DOCUMENT = '/api/v2/layer-documents/:id'
 
-export function layerRoutes(options: LayerOptions): LayerService {
+export function createLayerService(options: LayerServiceDeps): LayerService {
   const store = openLayerStore(options)
   const present = (record: LayerDocumentRecord) =>
     presentDocument(record, record.projectId ? store.projects.get(record.projectId) : undefined)

@@ -7,7 +7,7 @@ import type { LayerDocumentRecord } from './layer-document'
 import { type LayerFiles, openLayerFiles } from './layer-files'
 import type { SeparationFlaws } from './separation-flaws'
 
-export interface LayerOptions {
+export interface LayerServiceDeps {
   /** Where documents and their images are kept. */
   folder: string
   findSourceImage: FindSourceImage
@@ -17,7 +17,7 @@ export interface LayerOptions {
 }
 
 /** Storage and dependencies of the layer document operations. */
-export interface LayerStore extends LayerOptions {
+export interface LayerStore extends LayerServiceDeps {
   files: LayerFiles
   /** Consumed by the next separation that produces a result. */
   nextFlaws: SeparationFlaws
@@ -26,7 +26,7 @@ export interface LayerStore extends LayerOptions {
   save(record: LayerDocumentRecord): LayerDocumentRecord
 }
 
-export function openLayerStore(options: LayerOptions): LayerStore {
+export function openLayerStore(options: LayerServiceDeps): LayerStore {
   const documents: Collection<LayerDocumentRecord> = openCollection(
     join(options.folder, 'layer-documents.json'),
   )

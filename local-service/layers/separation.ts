@@ -1,9 +1,9 @@
 import { HttpError } from '../http/http-error'
 import { newId } from '../records/new-id'
 import { nextRevision } from './change-document'
+import { withBackground, withTexts } from './document-body'
 import { isSeparating, type LayerDocumentRecord, type Separation } from './layer-document'
 import type { LayerStore } from './layer-store'
-import { withBackground, withTexts } from './new-body'
 import { recognizeLayers } from './recognize-layers'
 import { textNode } from './text-node'
 
@@ -14,7 +14,7 @@ export function startSeparation(
   record: LayerDocumentRecord,
 ): LayerDocumentRecord {
   if (isSeparating(record)) return record
-  return queue(store, record, { id: newId('separation'), attempt_count: 1 })
+  return enqueue(store, record, { id: newId('separation'), attempt_count: 1 })
 }
 
 export function retrySeparation(
@@ -32,10 +32,10 @@ export function retrySeparation(
   }
   // Clients recognize a new result by its id, and a partial failure has used this one.
   const id = separation.id === record.stableSeparationId ? newId('separation') : separation.id
-  return queue(store, record, { id, attempt_count: separation.attempt_count + 1 })
+  return enqueue(store, record, { id, attempt_count: separation.attempt_count + 1 })
 }
 
-function queue(
+function enqueue(
   store: LayerStore,
   record: LayerDocumentRecord,
   attempt: Pick<Separation, 'id' | 'attempt_count'>,

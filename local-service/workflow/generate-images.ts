@@ -5,7 +5,7 @@ import type { PlannedImage } from '../projects/job'
 import type { Direction, ImagePlan } from '../projects/project'
 import type { ProjectRecord } from '../projects/project-record'
 import type { ServiceContext } from '../records/service-context'
-import { numbersTo } from './propose-directions'
+import { planIndexesUpTo } from './propose-directions'
 import { queueJob } from './queue-job'
 
 /** Queues the first images of the confirmed direction. */
@@ -31,7 +31,7 @@ export function generateImages(
 
 function imagesOf(direction: Direction, count: number): PlannedImage[] {
   const plans = direction.image_plans
-  return numbersTo(count).map((planIndex) => ({
+  return planIndexesUpTo(count).map((planIndex) => ({
     planIndex,
     directionId: direction.id,
     sourceVariantId: null,

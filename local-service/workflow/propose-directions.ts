@@ -39,14 +39,14 @@ function proposal(context: ServiceContext, record: ProjectRecord, count: number)
     scene: '商品主图、社交平台封面与节日海报',
     reason: '文字收到最少，让主体自己说话，换成别的尺寸也不会散。',
     keywords: ['秋日', '留白', '暖色插画'],
-    image_plans: numbersTo(count).map((index): ImagePlan => {
+    image_plans: planIndexesUpTo(count).map((index): ImagePlan => {
       const plan = posterPlan(index)
       return {
         index,
         title: plan.title,
         purpose: plan.purpose,
         contract_version: 'unified_proposal_v3',
-        image_prompt: plan.describe(aboutPersimmons && index > 1 ? plan.slogan : headline),
+        image_prompt: plan.imagePrompt(aboutPersimmons && index > 1 ? plan.slogan : headline),
         generation_mode: 'single',
         size,
       }
@@ -94,6 +94,6 @@ function directDirection(context: ServiceContext, record: ProjectRecord, count: 
   }
 }
 
-export function numbersTo(count: number): number[] {
+export function planIndexesUpTo(count: number): number[] {
   return Array.from({ length: count }, (_, index) => index + 1)
 }

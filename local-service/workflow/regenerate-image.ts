@@ -5,7 +5,7 @@ import { readImageSpec } from '../projects/image-spec'
 import type { ProjectRecord } from '../projects/project-record'
 import { newId } from '../records/new-id'
 import type { ServiceContext } from '../records/service-context'
-import { numbersTo } from './propose-directions'
+import { planIndexesUpTo } from './propose-directions'
 import { queueJob } from './queue-job'
 
 /** Regenerates a delivered image from an edited prompt, keeping earlier versions. */
@@ -34,7 +34,7 @@ export function regenerateImage(
     regeneration_plan_index: plan.index,
   }
   const planIndexes = isBatch
-    ? numbersTo(project.resolved_target_image_count ?? 1)
+    ? planIndexesUpTo(project.resolved_target_image_count ?? 1)
     : [target.planIndex]
   queueJob(context, record, 'prompt_regeneration_v2', {
     images: planIndexes.map((planIndex) => ({

@@ -10,12 +10,12 @@ const COLORS = [
 ]
 
 /** A branch of persimmons before the full moon, the headline in the dark below or beside it. */
-export const composeMidAutumnNight: ComposePoster = (frame, words, version) => {
+export const composeMidAutumnNight: ComposePoster = (frame, headlineText, version) => {
   const colors = colorsForVersion(COLORS, version)
   const moon = placeMoon(frame)
   const wide = isWide(frame)
   const face = { family: 'Noto Serif SC', weight: 900 } as const
-  const { lines, size } = fitText(words || '今晚的月亮，配一枚柿子', {
+  const { lines, size } = fitText(headlineText || '今晚的月亮，配一枚柿子', {
     ...face,
     width: wide ? moon.x + 112 * moon.scale - 120 : frame.width - 144,
     maxLines: wide ? 3 : 2,

@@ -18,9 +18,9 @@ const CREAM = '#f4e6c6'
 const MARGIN = 84
 
 /** Three persimmons on a dark table with the headline in a column at the right. */
-export const composePersimmonCover: ComposePoster = (frame, words, version) => {
+export const composePersimmonCover: ComposePoster = (frame, headlineText, version) => {
   const colors = colorsForVersion(COLORS, version)
-  const headline = words || '柿柿如意'
+  const headline = headlineText || '柿柿如意'
   // Only Chinese characters are set vertically.
   const inColumn = /^\p{Script=Han}{1,7}$/u.test(headline)
   const shape = shapeOf(frame)

@@ -12,11 +12,11 @@ const STRING_GAP = 136
 const PERSIMMON_GAP = 128
 
 /** Persimmons on strings before a sunny wall, the headline on a band below them. */
-export const composePersimmonDrying: ComposePoster = ({ width, height }, words, version) => {
+export const composePersimmonDrying: ComposePoster = ({ width, height }, headlineText, version) => {
   const colors = colorsForVersion(COLORS, version)
   const face = { family: 'Noto Serif SC', weight: 900 } as const
   const wide = width > height * 1.4
-  const { lines, size } = fitText(words || '四十天，晒一口甜', {
+  const { lines, size } = fitText(headlineText || '四十天，晒一口甜', {
     ...face,
     width: width - (wide ? 520 : 120),
     maxLines: 2,

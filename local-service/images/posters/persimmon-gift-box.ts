@@ -28,10 +28,10 @@ interface Arrangement {
 }
 
 /** A box of nine seen from above with the texts over it, or beside it in wide frames. */
-export const composePersimmonGiftBox: ComposePoster = (frame, words, version) => {
+export const composePersimmonGiftBox: ComposePoster = (frame, headlineText, version) => {
   const colors = colorsForVersion(COLORS, version)
   const arrange = { tall: arrangeTall, square: arrangeSquare, wide: arrangeWide }[shapeOf(frame)]
-  const { box, texts } = arrange(frame, words || '九枚如意', colors.note)
+  const { box, texts } = arrange(frame, headlineText || '九枚如意', colors.note)
   const scale = box.side / BOX_SIZE
   const seal: PosterText = {
     ...HEADLINE_FACE,
@@ -50,11 +50,16 @@ export const composePersimmonGiftBox: ComposePoster = (frame, words, version) =>
   }
 }
 
-function arrangeTall(frame: PosterFrame, words: string, noteColor: string): Arrangement {
+function arrangeTall(frame: PosterFrame, headlineText: string, noteColor: string): Arrangement {
   const spare = frame.height - 1152
   const margin = Math.max(72, 112 - Math.max(0, spare) * 0.1)
   const width = frame.width - 2 * margin
-  const headline = headlineTexts(words, { x: margin, y: 95 + spare * 0.3, width, maxLines: 2 })
+  const headline = headlineTexts(headlineText, {
+    x: margin,
+    y: 95 + spare * 0.3,
+    width,
+    maxLines: 2,
+  })
   const noteLine = headline.at(-1)!.y + 62
   const boxTop = noteLine + 84
   const side = Math.min(width, frame.height - boxTop - 150)
@@ -70,12 +75,12 @@ function arrangeTall(frame: PosterFrame, words: string, noteColor: string): Arra
   }
 }
 
-function arrangeWide(frame: PosterFrame, words: string, noteColor: string): Arrangement {
+function arrangeWide(frame: PosterFrame, headlineText: string, noteColor: string): Arrangement {
   const margin = 112
   const side = Math.min(BOX_SIZE, frame.width * 0.5)
   const box = { x: frame.width - margin - side, y: (frame.height - side) / 2, side }
   const width = box.x - margin - 44
-  const headline = headlineTexts(words, {
+  const headline = headlineTexts(headlineText, {
     x: margin,
     y: box.y,
     width,
@@ -92,7 +97,7 @@ function arrangeWide(frame: PosterFrame, words: string, noteColor: string): Arra
   }
 }
 
-function arrangeSquare(frame: PosterFrame, words: string, noteColor: string): Arrangement {
+function arrangeSquare(frame: PosterFrame, headlineText: string, noteColor: string): Arrangement {
   const margin = 64
   const side = 500
   const box = { x: frame.width - margin - side, y: frame.height - margin - side, side }
@@ -100,7 +105,7 @@ function arrangeSquare(frame: PosterFrame, words: string, noteColor: string): Ar
   return {
     box,
     texts: [
-      ...headlineTexts(words, { x: margin, y: margin, width, maxLines: 2, height: 200 }),
+      ...headlineTexts(headlineText, { x: margin, y: margin, width, maxLines: 2, height: 200 }),
       ...noteColumn(margin, box.y + 28, box.x - margin - 24, noteColor),
       ...footColumn(margin, box.y + side),
     ],
@@ -116,10 +121,10 @@ interface HeadlineConstraints {
   maxLines: number
 }
 
-function headlineTexts(words: string, available: HeadlineConstraints): PosterText[] {
+function headlineTexts(headlineText: string, available: HeadlineConstraints): PosterText[] {
   const { x, y, width, height = Number.POSITIVE_INFINITY, maxLines } = available
   const maxSize = Math.min(150, Math.max(104, width / 6))
-  const fitted = fitText(words, { ...HEADLINE_FACE, width, maxLines, maxSize })
+  const fitted = fitText(headlineText, { ...HEADLINE_FACE, width, maxLines, maxSize })
   const size = Math.min(fitted.size, height / (fitted.lines.length * 1.2))
   return fitted.lines.map((content, index) => ({
     ...HEADLINE_FACE,
