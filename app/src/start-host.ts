@@ -56,7 +56,7 @@ export async function startHost(options: StartHostOptions): Promise<void> {
     quitGuard.cancelQuit()
     host.mainWindow.createMainWindow(options)
   }
-  links.start(protocolUrlsFromArgv(runtime.launchArguments), (url) => {
+  links.drainPendingProtocolUrls(protocolUrlsFromArgv(runtime.launchArguments), (url) => {
     reopenWindow({ skipInitialLoad: true })
     runDetached('Handling the sign-in link', () => host.signIn.handleDesktopAuthCallback(url))
   })

@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import type { InvokeChannel, InvokeChannels } from '../../../contract/channels'
-import { jsonObjectSchema } from '../schemas/json-object'
-import { localImageRequestSchema } from '../schemas/local-images'
+import { JsonObjectSchema } from '../schemas/json-object'
+import { LocalImageRequestSchema } from '../schemas/local-images'
 import { nullishField, stringField } from '../schemas/tolerant-fields'
 import { FILE_ID } from '../service/download'
 
@@ -14,12 +14,12 @@ const oneFlag = v.tuple([v.pipe(v.unknown(), v.transform(Boolean))])
 const text = nullishField(v.string())
 const flag = nullishField(v.boolean())
 
-const apiRequestSchema = v.object({
+const ApiRequestSchema = v.object({
   path: v.string('API path must be a string.'),
   method: text,
   searchParams: nullishField(
     v.pipe(
-      jsonObjectSchema,
+      JsonObjectSchema,
       v.record(v.string(), v.nullish(v.union([v.string(), v.number(), v.boolean()]))),
       v.maxEntries(MAX_SEARCH_PARAMS),
     ),
@@ -29,7 +29,7 @@ const apiRequestSchema = v.object({
   timeoutMs: nullishField(v.number()),
 })
 
-const uploadRequestSchema = v.object({
+const UploadRequestSchema = v.object({
   projectId: text,
   fileName: stringField,
   mimeType: stringField,
@@ -37,7 +37,7 @@ const uploadRequestSchema = v.object({
   base64: v.nullish(v.string(), ''),
 })
 
-const profileInputSchema = v.object({
+const ProfileInputSchema = v.object({
   id: text,
   name: text,
   provider: text,
@@ -52,7 +52,7 @@ const profileInputSchema = v.object({
   apiKey: text,
 })
 
-const layerFontRequestSchema = v.message(
+const LayerFontRequestSchema = v.message(
   v.union([
     v.string(),
     v.object({ id: stringField, url: v.string(), byteLength: v.number(), sha256: v.string() }),
@@ -60,7 +60,7 @@ const layerFontRequestSchema = v.message(
   'Layer editor font is not allowlisted.',
 )
 
-const saveItemsSchema = v.message(
+const SaveItemsSchema = v.message(
   v.pipe(
     v.array(
       v.object({ id: v.pipe(v.string(), v.regex(FILE_ID)), kind: v.picklist(['local', 'remote']) }),
@@ -91,26 +91,26 @@ export const CHANNEL_ARGUMENT_SCHEMAS: {
   ]),
   'desktop:quit-for-update': noArguments,
   'desktop:consume-update-recovery': noArguments,
-  'desktop:api-request': v.tuple([apiRequestSchema]),
-  'desktop:upload-asset': v.tuple([uploadRequestSchema]),
+  'desktop:api-request': v.tuple([ApiRequestSchema]),
+  'desktop:upload-asset': v.tuple([UploadRequestSchema]),
   'desktop:save-layer-export-as': v.tuple([stringField, stringField]),
   'desktop:image-to-data-url': oneString,
-  'desktop:read-layer-font': v.tuple([layerFontRequestSchema]),
+  'desktop:read-layer-font': v.tuple([LayerFontRequestSchema]),
   'desktop:list-image-model-profiles': noArguments,
-  'desktop:save-image-model-profile': v.tuple([profileInputSchema]),
+  'desktop:save-image-model-profile': v.tuple([ProfileInputSchema]),
   'desktop:delete-image-model-profile': oneString,
   'desktop:set-default-image-model-profile': oneString,
-  'desktop:test-image-model-profile': v.tuple([profileInputSchema]),
-  'desktop:list-image-model-ids': v.tuple([profileInputSchema]),
+  'desktop:test-image-model-profile': v.tuple([ProfileInputSchema]),
+  'desktop:list-image-model-ids': v.tuple([ProfileInputSchema]),
   'desktop:image-jobs': v.tuple([
     v.picklist(['submit', 'list', 'get', 'cancel', 'resume', 'retry'], '不支持的本机任务操作。'),
     v.unknown(),
   ]),
-  'desktop:generate-local-images': v.tuple([localImageRequestSchema]),
-  'desktop:revise-local-image': v.tuple([localImageRequestSchema]),
+  'desktop:generate-local-images': v.tuple([LocalImageRequestSchema]),
+  'desktop:revise-local-image': v.tuple([LocalImageRequestSchema]),
   'desktop:list-local-generations': v.tuple([v.nullish(v.string(), '')]),
   'desktop:reveal-local-image': oneString,
   'desktop:save-local-image-as': oneString,
-  'desktop:save-all-images': v.tuple([saveItemsSchema]),
+  'desktop:save-all-images': v.tuple([SaveItemsSchema]),
   'desktop:save-remote-image-as': oneString,
 }

@@ -18,7 +18,7 @@ export interface ModelRequestLimit {
   timeoutMessage: string
 }
 
-const errorBodySchema = v.object({
+const ErrorBodySchema = v.object({
   error: optionalField(v.object({ message: stringField })),
   message: stringField,
 })
@@ -85,7 +85,7 @@ function parseResponseBody(text: string): unknown {
 }
 
 function failureMessage(body: unknown): string {
-  const { success, output } = v.safeParse(errorBodySchema, body)
+  const { success, output } = v.safeParse(ErrorBodySchema, body)
   return success ? output.error?.message || output.message : ''
 }
 

@@ -1,5 +1,5 @@
 import { readRecordFile, writeJsonFile } from '../files/json-file-store'
-import { type ImageModelProfileRecord, profileRecordSchema } from '../schemas/image-model-profile'
+import { type ImageModelProfileRecord, ProfileRecordSchema } from '../schemas/image-model-profile'
 import { DEFAULT_MAX_CONCURRENT_REQUESTS } from './profile-input'
 
 /** The content of the profile file. */
@@ -16,7 +16,7 @@ const DEFAULT_IMAGE_MODEL_PROFILES = [
 
 /** Loads the profile file, adding missing presets and the concurrency limit of old records. */
 export function ensureDefaultModelProfiles(filePath: string): StoredProfiles {
-  const { records: stored, content } = readRecordFile(filePath, 'profiles', profileRecordSchema)
+  const { records: stored, content } = readRecordFile(filePath, 'profiles', ProfileRecordSchema)
   const presets = DEFAULT_IMAGE_MODEL_PROFILES.filter(
     ({ id }) => !stored.some((profile) => profile.id === id),
   ).map(presetProfile)

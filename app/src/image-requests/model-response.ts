@@ -12,32 +12,32 @@ const DATA_URL_PREFIX = /^data:([^;,]*)[^,]*,/i
 
 const trimmed = v.fallback(v.pipe(v.string(), v.trim()), '')
 const list = optionalField(v.array(v.unknown()))
-const listsSchema = v.fallback(v.object({ data: list, images: list, models: list }), {})
-const imageSchema = v.object({
+const ListsSchema = v.fallback(v.object({ data: list, images: list, models: list }), {})
+const ImageSchema = v.object({
   b64_json: trimmed,
   base64: trimmed,
   url: trimmed,
   mime_type: trimmed,
 })
-const modelSchema = v.object({ id: trimmed })
+const ModelSchema = v.object({ id: trimmed })
 
 export function extractImageArtifacts(body: unknown): ImageArtifact[] {
-  const { data, images } = v.parse(listsSchema, body)
+  const { data, images } = v.parse(ListsSchema, body)
   return (data ?? images ?? [body]).flatMap(readArtifact)
 }
 
 export function extractModelIds(body: unknown): string[] {
-  const { data, models } = v.parse(listsSchema, body)
+  const { data, models } = v.parse(ListsSchema, body)
   const candidates: unknown[] = Array.isArray(body) ? body : (data ?? models ?? [])
   const ids = candidates.map((candidate) => {
-    const model = v.safeParse(modelSchema, candidate)
+    const model = v.safeParse(ModelSchema, candidate)
     return model.success ? model.output.id : v.parse(trimmed, candidate)
   })
   return [...new Set(ids.filter(Boolean))]
 }
 
 function readArtifact(candidate: unknown): ImageArtifact[] {
-  const parsed = v.safeParse(imageSchema, candidate)
+  const parsed = v.safeParse(ImageSchema, candidate)
   if (!parsed.success) return []
   const { b64_json, base64, url, mime_type: mimeType } = parsed.output
   const data = b64_json || base64

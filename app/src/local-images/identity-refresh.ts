@@ -6,8 +6,8 @@ import { ownerKey } from './queue/queue-records'
 
 const REQUEST_TIMEOUT_MS = 10_000
 
-const userSchema = v.object({ id: v.union([v.pipe(v.string(), v.nonEmpty()), v.number()]) })
-const wrappedUserSchema = v.object({ user: userSchema })
+const UserSchema = v.object({ id: v.union([v.pipe(v.string(), v.nonEmpty()), v.number()]) })
+const WrappedUserSchema = v.object({ user: UserSchema })
 
 /** Keeps the queue's user and concurrency limit in sync with the service. */
 export interface IdentityRefresh {
@@ -67,6 +67,6 @@ export function createIdentityRefresh(
 
 function readUserId(body: unknown): string | number | undefined {
   const { data } = readEnvelope(body)
-  if (v.is(wrappedUserSchema, data)) return data.user.id
-  return v.is(userSchema, data) ? data.id : undefined
+  if (v.is(WrappedUserSchema, data)) return data.user.id
+  return v.is(UserSchema, data) ? data.id : undefined
 }

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import type { LocalImageJobAction, LocalImageJobVerb } from '../../../contract/local-images'
-import { imageKindSchema, imageSpecSchema, localImageRequestSchema } from '../schemas/local-images'
+import { ImageKindSchema, ImageSpecSchema, LocalImageRequestSchema } from '../schemas/local-images'
 import { parseArgument } from '../schemas/parse-argument'
 import { nullishField } from '../schemas/tolerant-fields'
 import type { LocalImageScheduler } from './queue/local-image-scheduler'
@@ -9,15 +9,15 @@ type JobActions = {
   [Verb in LocalImageJobVerb]: (input: unknown) => Promise<LocalImageJobAction[Verb]['result']>
 }
 
-const submitSchema = v.object({
-  request: nullishField(localImageRequestSchema),
-  kind: nullishField(imageKindSchema),
+const SubmitSchema = v.object({
+  request: nullishField(LocalImageRequestSchema),
+  kind: nullishField(ImageKindSchema),
 })
-const listSchema = v.object({ projectId: nullishField(v.string()) })
-const jobSchema = v.object({
+const ListSchema = v.object({ projectId: nullishField(v.string()) })
+const JobSchema = v.object({
   jobId: v.string(),
   profileId: nullishField(v.string()),
-  imageSpec: nullishField(imageSpecSchema),
+  imageSpec: nullishField(ImageSpecSchema),
 })
 
 /** The queue actions that pages can call. Those that may start requests verify the user first. */
@@ -27,25 +27,25 @@ export function createJobActions(
 ): JobActions {
   return {
     async submit(input) {
-      const { request = parseArgument(localImageRequestSchema, input), kind } = parseArgument(
-        submitSchema,
+      const { request = parseArgument(LocalImageRequestSchema, input), kind } = parseArgument(
+        SubmitSchema,
         input,
       )
       await refreshIdentity()
       return scheduler.submit(request, kind)
     },
     async resume(input) {
-      const job = parseArgument(jobSchema, input)
+      const job = parseArgument(JobSchema, input)
       await refreshIdentity()
       return scheduler.resume(job)
     },
     async retry(input) {
-      const { imageSpec, ...job } = parseArgument(jobSchema, input)
+      const { imageSpec, ...job } = parseArgument(JobSchema, input)
       await refreshIdentity()
       return scheduler.resume(job, { retry: true, imageSpec })
     },
-    list: async (input) => ({ jobs: scheduler.list(parseArgument(listSchema, input).projectId) }),
-    get: async (input) => scheduler.get(parseArgument(jobSchema, input).jobId),
-    cancel: async (input) => scheduler.cancel(parseArgument(jobSchema, input).jobId),
+    list: async (input) => ({ jobs: scheduler.list(parseArgument(ListSchema, input).projectId) }),
+    get: async (input) => scheduler.get(parseArgument(JobSchema, input).jobId),
+    cancel: async (input) => scheduler.cancel(parseArgument(JobSchema, input).jobId),
   }
 }

@@ -73,7 +73,7 @@ export interface WindowSettings {
   readonly minHeight: number
   readonly backgroundColor: string
   readonly icon: string
-  /** A built classic script that runs before every top-level page and finds its `PageBridge` in `runtimePage`. */
+  /** The path of a script that runs before every top-level page; `runtimePage` is its bridge. */
   readonly bridgeScript: string
   readonly titleBar: 'system' | 'hidden'
   readonly windowButtonPosition?: { x: number; y: number }

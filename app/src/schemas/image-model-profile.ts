@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { optionalField, stringField } from './tolerant-fields'
 
-export const profileRecordSchema = v.looseObject({
+export const ProfileRecordSchema = v.looseObject({
   id: v.string(),
   name: stringField,
   provider: stringField,
@@ -20,4 +20,4 @@ export const profileRecordSchema = v.looseObject({
 })
 
 /** A stored profile; the key is kept encrypted. */
-export type ImageModelProfileRecord = v.InferOutput<typeof profileRecordSchema>
+export type ImageModelProfileRecord = v.InferOutput<typeof ProfileRecordSchema>

@@ -7,7 +7,7 @@ export function isJsonObject(value: unknown): value is JsonObject {
 }
 
 /** Unlike valibot's object schemas, rejects arrays. */
-export const jsonObjectSchema = v.custom<JsonObject>(isJsonObject)
+export const JsonObjectSchema = v.custom<JsonObject>(isJsonObject)
 
 /** Returns undefined for invalid JSON. */
 export function parseJson(text: string): unknown {

@@ -2,12 +2,12 @@ import * as v from 'valibot'
 import type { LocalGeneration, LocalImageRequest } from '../../../contract/local-images'
 import { nullishField, optionalField, stringField } from './tolerant-fields'
 
-export const imageKindSchema = v.picklist(['generation', 'prompt_regeneration', 'revision'])
-const regenerationModeSchema = v.picklist(['single', 'direct_batch', 'direct_auto_batch'])
+export const ImageKindSchema = v.picklist(['generation', 'prompt_regeneration', 'revision'])
+const RegenerationModeSchema = v.picklist(['single', 'direct_batch', 'direct_auto_batch'])
 
 // Pages pass the service's asset records through, so these are read tolerantly.
 const assetText = optionalField(v.string())
-const projectAssetSchema = v.looseObject({
+const ProjectAssetSchema = v.looseObject({
   id: stringField,
   asset_type: assetText,
   url: assetText,
@@ -21,25 +21,25 @@ const projectAssetSchema = v.looseObject({
 
 const text = nullishField(v.string())
 
-export const imageSpecSchema = v.object({
+export const ImageSpecSchema = v.object({
   size: text,
   resolutionTier: text,
   autoAspectRatio: nullishField(v.boolean()),
 })
 
 /** Drops unknown fields, so that they are never stored in the queue. */
-export const localImageRequestSchema: v.GenericSchema<unknown, LocalImageRequest> = v.object({
-  ...imageSpecSchema.entries,
+export const LocalImageRequestSchema: v.GenericSchema<unknown, LocalImageRequest> = v.object({
+  ...ImageSpecSchema.entries,
   projectId: text,
   profileId: text,
-  projectAssets: nullishField(v.array(projectAssetSchema)),
-  imagePlanAssets: nullishField(v.array(v.array(projectAssetSchema))),
+  projectAssets: nullishField(v.array(ProjectAssetSchema)),
+  imagePlanAssets: nullishField(v.array(v.array(ProjectAssetSchema))),
   workflowManifestSha256: text,
   prompts: nullishField(v.array(v.string())),
   imagePlanSizes: nullishField(v.array(stringField)),
   targetImageCount: nullishField(v.number()),
-  kind: nullishField(imageKindSchema),
-  regenerationMode: nullishField(regenerationModeSchema),
+  kind: nullishField(ImageKindSchema),
+  regenerationMode: nullishField(RegenerationModeSchema),
   regenerationBatchId: text,
   planIndex: nullishField(v.number()),
   sourceImageId: text,
@@ -55,7 +55,7 @@ export const localImageRequestSchema: v.GenericSchema<unknown, LocalImageRequest
 })
 
 /** The fallbacks cover records written by earlier versions. */
-export const localGenerationSchema = v.object({
+export const LocalGenerationSchema = v.object({
   taskExpectedResultCount: v.fallback(v.pipe(v.number(), v.minValue(1)), 1),
   id: v.string(),
   projectId: stringField,
@@ -64,10 +64,10 @@ export const localGenerationSchema = v.object({
   modelId: stringField,
   prompt: stringField,
   displayPrompt: stringField,
-  kind: v.fallback(imageKindSchema, 'generation'),
+  kind: v.fallback(ImageKindSchema, 'generation'),
   sourceImageId: stringField,
   regenerationBatchId: stringField,
-  regenerationMode: v.fallback(v.picklist([...regenerationModeSchema.options, '']), ''),
+  regenerationMode: v.fallback(v.picklist([...RegenerationModeSchema.options, '']), ''),
   planIndex: v.fallback(v.number(), 0),
   imagePlanSize: stringField,
   resolvedImageSize: stringField,

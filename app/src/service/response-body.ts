@@ -1,10 +1,10 @@
 import * as v from 'valibot'
 
-const envelopeSchema = v.fallback(
+const EnvelopeSchema = v.fallback(
   v.object({ data: v.optional(v.unknown()), error: v.optional(v.unknown()) }),
   {},
 )
-const errorSchema = v.object({ message: v.string() })
+const ErrorSchema = v.object({ message: v.string() })
 
 /** Parses a JSON body. Other text is wrapped in an envelope as its data; an empty body is null. */
 export function parseResponseBody(text: string): unknown {
@@ -24,7 +24,7 @@ export interface ParsedEnvelope {
 }
 
 export function readEnvelope(body: unknown): ParsedEnvelope {
-  const { data, error } = v.parse(envelopeSchema, body)
-  const message = v.is(errorSchema, error) ? error.message : ''
+  const { data, error } = v.parse(EnvelopeSchema, body)
+  const message = v.is(ErrorSchema, error) ? error.message : ''
   return { data, isError: Boolean(error), message }
 }

@@ -4,8 +4,8 @@ import { readJsonFile, writeJsonFile } from '../files/json-file-store'
 import type { StringEncryption } from '../runtime/desktop-runtime'
 import { stringField } from '../schemas/tolerant-fields'
 
-const encryptedJarSchema = v.object({ encoding: v.literal('safeStorage'), cookies: v.string() })
-const plainJarSchema = v.record(v.string(), stringField)
+const EncryptedJarSchema = v.object({ encoding: v.literal('safeStorage'), cookies: v.string() })
+const PlainJarSchema = v.record(v.string(), stringField)
 
 export type Cookies = ReadonlyMap<string, string>
 
@@ -31,7 +31,7 @@ export function openCookieFile(filePath: string, encryption: StringEncryption): 
 
   function load(): Cookies {
     const record = readJsonFile(filePath) ?? {}
-    if (v.is(encryptedJarSchema, record)) {
+    if (v.is(EncryptedJarSchema, record)) {
       return decrypt(record.cookies)
     }
     const plain = readCookies(record)
@@ -60,5 +60,5 @@ export function openCookieFile(filePath: string, encryption: StringEncryption): 
 }
 
 function readCookies(value: unknown): Cookies {
-  return new Map(Object.entries(v.parse(plainJarSchema, value)).filter(([, text]) => text !== ''))
+  return new Map(Object.entries(v.parse(PlainJarSchema, value)).filter(([, text]) => text !== ''))
 }

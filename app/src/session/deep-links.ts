@@ -5,7 +5,7 @@ export interface DeepLinks {
   /** Ignores everything but sign-in links. */
   handleProtocolUrls(urls: readonly string[]): void
   /** Handles the links that launched the application, then the queued ones. */
-  start(launchUrls: readonly string[], onSignInLink: (url: string) => void): void
+  drainPendingProtocolUrls(launchUrls: readonly string[], onSignInLink: (url: string) => void): void
 }
 
 export function protocolUrlsFromArgv(argv: readonly string[]): string[] {
@@ -22,7 +22,7 @@ export function createDeepLinks(): DeepLinks {
 
   return {
     handleProtocolUrls,
-    start(launchUrls, onSignInLink) {
+    drainPendingProtocolUrls(launchUrls, onSignInLink) {
       handleProtocolUrl = onSignInLink
       handleProtocolUrls([...launchUrls, ...pendingProtocolUrls.splice(0)])
     },

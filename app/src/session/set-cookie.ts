@@ -32,10 +32,10 @@ function parseSetCookieHeader(header: string): SetCookie | undefined {
   let path = '/'
   let removesFromStore = false
   for (const [attribute, setting] of attributes.map(splitPair)) {
-    const word = attribute.toLowerCase()
-    if (word === 'path' && setting) path = setting
-    if (word === 'max-age' && setting === '0') removesFromStore = true
-    if (word === 'expires' && /1969|1970/.test(setting)) removesFromStore = true
+    const attributeName = attribute.toLowerCase()
+    if (attributeName === 'path' && setting) path = setting
+    if (attributeName === 'max-age' && setting === '0') removesFromStore = true
+    if (attributeName === 'expires' && /1969|1970/.test(setting)) removesFromStore = true
   }
   const removesFromJar = /;\s*(?:max-age=0|expires=thu,\s*01 jan 1970)/i.test(header)
   return { name, value, path, removesFromJar, removesFromStore }

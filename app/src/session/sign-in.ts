@@ -42,7 +42,7 @@ export function createSignIn({
     return localLoginUrl(settings, path)
   }
 
-  async function present(url: string): Promise<void> {
+  async function loadAndFocus(url: string): Promise<void> {
     await loadPage(url)
     bringToFront()
   }
@@ -62,16 +62,16 @@ export function createSignIn({
     const token = query.get('token')
     const isExpected = pendingExternalAuthState && query.get('state') === pendingExternalAuthState
     // Keep the pending state, so that the right link still works after a wrong one.
-    if (!isExpected || !token) return present(loginUrl(path))
+    if (!isExpected || !token) return loadAndFocus(loginUrl(path))
 
     pendingExternalAuthState = ''
     pendingLocalAuthRedirectPath = path
     try {
       await session.exchangeDesktopAuthToken(token)
-      await present(localStartUrl(settings, path))
+      await loadAndFocus(localStartUrl(settings, path))
     } catch (error) {
       console.error('Signing in failed:', error)
-      await present(loginUrl(path))
+      await loadAndFocus(loginUrl(path))
     }
   }
 

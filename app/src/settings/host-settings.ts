@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import * as v from 'valibot'
 import { optionalField, stringField } from '../schemas/tolerant-fields'
 
-const buildEnvironmentSchema = v.object({
+const BuildEnvironmentSchema = v.object({
   apiBaseUrl: stringField,
   webBaseUrl: stringField,
   layerFontPrefix: stringField,
@@ -11,7 +11,7 @@ const buildEnvironmentSchema = v.object({
   updateArtifactHosts: optionalField(v.array(stringField)),
 })
 
-export type BuildEnvironment = v.InferOutput<typeof buildEnvironmentSchema>
+export type BuildEnvironment = v.InferOutput<typeof BuildEnvironmentSchema>
 
 export type Environment = Readonly<Record<string, string | undefined>>
 
@@ -35,8 +35,8 @@ export function hasDeveloperTools({ environment }: HostSettings): boolean {
 export function packagedBuildEnvironment({ applicationFolder }: HostSettings): BuildEnvironment {
   try {
     const text = readFileSync(join(applicationFolder, 'src', 'build-env.local.json'), 'utf8')
-    return v.parse(buildEnvironmentSchema, JSON.parse(text))
+    return v.parse(BuildEnvironmentSchema, JSON.parse(text))
   } catch {
-    return v.parse(buildEnvironmentSchema, {})
+    return v.parse(BuildEnvironmentSchema, {})
   }
 }

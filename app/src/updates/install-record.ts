@@ -6,7 +6,7 @@ import { optionalField, stringField } from '../schemas/tolerant-fields'
 import { minimalRecoveryState, safeRecoveryState } from './safe-recovery-state'
 import { safeResumePath } from './safe-resume-path'
 
-const pendingInstallSchema = v.object({
+const PendingInstallRecordSchema = v.object({
   /** Reused for every attempt to report success, so that the service counts it once. */
   eventId: v.fallback(v.string(), () => `success:${randomUUID()}`),
   previousVersion: stringField,
@@ -17,11 +17,11 @@ const pendingInstallSchema = v.object({
   recoveryConsumed: optionalField(v.boolean()),
 })
 
-const persistedStateSchema = v.object({
+const PersistedUpdateStateSchema = v.object({
   installationId: v.fallback(v.string(), () => randomUUID()),
   lastCheckAt: optionalField(v.string()),
   stagedResumePath: optionalField(v.string()),
-  pendingInstall: optionalField(pendingInstallSchema),
+  pendingInstall: optionalField(PendingInstallRecordSchema),
 })
 
 /** The update state that persists across restarts. */
@@ -44,7 +44,7 @@ export interface InstallRecord {
 }
 
 export function openInstallRecord(store: JsonFileStore, runningVersion: string): InstallRecord {
-  const saved = v.parse(persistedStateSchema, store.load())
+  const saved = v.parse(PersistedUpdateStateSchema, store.load())
   const save = () => store.save(saved)
   save()
 

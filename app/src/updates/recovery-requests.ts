@@ -6,7 +6,7 @@ import { minimalRecoveryState } from './safe-recovery-state'
 const PREPARATION_TIMEOUT_MS = 10_000
 
 // The recovery state is sanitized when it is saved.
-const responseSchema = v.object({ requestId: v.string(), recovery: v.optional(v.unknown()) })
+const ResponseSchema = v.object({ requestId: v.string(), recovery: v.optional(v.unknown()) })
 
 export interface RecoveryRequests {
   /** Asks the main window's page for the state to restore after the restart. */
@@ -50,7 +50,7 @@ export function createRecoveryRequests(
     },
 
     settle(windowId, response) {
-      if (!v.is(responseSchema, response)) return
+      if (!v.is(ResponseSchema, response)) return
       const request = pendingUpdatePreparations.get(response.requestId)
       if (request && request.windowId === windowId) request.resolve(response.recovery)
     },

@@ -73,7 +73,7 @@ export function createUpdateApi(settings: {
   }
 }
 
-const updateDecisionSchema = v.object({
+const UpdateDecisionSchema = v.object({
   status: v.picklist(['up_to_date', 'available', 'required']),
   feed_url: stringField,
   target_version: stringField,
@@ -83,7 +83,7 @@ const updateDecisionSchema = v.object({
 })
 
 function readPolicy(data: unknown, sources: TrustedSources): UpdatePolicy | undefined {
-  const { success, output: decision } = v.safeParse(updateDecisionSchema, data)
+  const { success, output: decision } = v.safeParse(UpdateDecisionSchema, data)
   if (!success) throw new Error('更新策略返回了未知状态。')
   const { status, sha256 } = decision
   if (status === 'up_to_date') return undefined

@@ -20,7 +20,7 @@ const FOCUS_CHECK_MAX_AGE_MS = 15 * 60 * 1000
 /** A reserved origin for the disabled service, which sends no requests. */
 const PLACEHOLDER_ORIGIN = 'https://updates.invalid'
 
-export interface UpdateServiceSettings {
+export interface UpdateServiceDeps {
   readonly version: string
   /** Whether this installation may update itself at all. */
   readonly enabled: boolean
@@ -39,23 +39,23 @@ export interface UpdateServiceSettings {
   onInstallFailed(): void
 }
 
-export function createDesktopUpdateService(settings: UpdateServiceSettings) {
-  const target = settings.enabled ? desktopUpdateTarget(settings.platform) : undefined
-  const updater = target && settings.updater
+export function createDesktopUpdateService(deps: UpdateServiceDeps) {
+  const target = deps.enabled ? desktopUpdateTarget(deps.platform) : undefined
+  const updater = target && deps.updater
   const sources: TrustedSources = {
-    apiOrigin: updater ? secureOrigin(settings.apiBaseUrl) : PLACEHOLDER_ORIGIN,
-    artifactHosts: settings.allowedArtifactHosts,
+    apiOrigin: updater ? secureOrigin(deps.apiBaseUrl) : PLACEHOLDER_ORIGIN,
+    artifactHosts: deps.allowedArtifactHosts,
   }
-  const record = openInstallRecord(settings.store, settings.version)
+  const record = openInstallRecord(deps.store, deps.version)
   const api = createUpdateApi({
-    fetch: settings.fetch,
+    fetch: deps.fetch,
     sources,
     installationId: record.installationId,
-    version: settings.version,
+    version: deps.version,
     target,
   })
 
-  let state = initialUpdateState(settings.version, updater ? 'idle' : 'disabled')
+  let state = initialUpdateState(deps.version, updater ? 'idle' : 'disabled')
   let policy: UpdatePolicy | undefined
   let starting = false
   let preparing = false
@@ -67,13 +67,13 @@ export function createDesktopUpdateService(settings: UpdateServiceSettings) {
 
   function publish(patch: Partial<DesktopUpdateState>): DesktopUpdateState {
     state = { ...state, ...patch }
-    settings.onStateChange(getState())
+    deps.onStateChange(getState())
     return getState()
   }
 
   function publishFailure(code: string, errorMessage: string, patch: Partial<DesktopUpdateState>) {
     // Before the status changes: canceling restarts the checks, which would overwrite the error.
-    if (ranQuitSteps) settings.onInstallFailed()
+    if (ranQuitSteps) deps.onInstallFailed()
     ranQuitSteps = false
     publish({ status: 'error', errorMessage, ...patch })
     report('error', { error_code: code, error_summary: errorMessage.slice(0, 1000) })
@@ -137,7 +137,7 @@ export function createDesktopUpdateService(settings: UpdateServiceSettings) {
     publish({ status: 'downloading', required, downloadPercent: null, errorMessage: '' })
     try {
       if (target.platform === 'macos') {
-        const isOffered = await validateFeed(settings.fetch, feedUrl, targetVersion, sources)
+        const isOffered = await validateFeed(deps.fetch, feedUrl, targetVersion, sources)
         if (!isOffered) return await checkForPolicy('feed-changed')
       }
       updater.setFeed(target.feed(feedUrl))
@@ -165,13 +165,13 @@ export function createDesktopUpdateService(settings: UpdateServiceSettings) {
       }
       await verifyDownload(updater, details, sha256)
       const resumePath = record.beginInstall(targetVersion)
-      record.saveRecovery(await settings.prepareForInstall(resumePath))
+      record.saveRecovery(await deps.prepareForInstall(resumePath))
       report('install_started')
-      await settings.beforeInstall()
+      await deps.beforeInstall()
       ranQuitSteps = true
       // The drain can take minutes while the user keeps working, so save the page state again. If
       // that fails, the first snapshot stays.
-      await settings
+      await deps
         .prepareForInstall(resumePath)
         .then(record.saveRecovery)
         .catch(() => {})
@@ -243,7 +243,7 @@ export function createDesktopUpdateService(settings: UpdateServiceSettings) {
     /** Resolves false if this launch does not follow an install. */
     reportSuccessfulRestart: (): Promise<boolean> =>
       record.settleSuccess((eventId) =>
-        api.reportEvent('success', settings.version, { event_id: eventId }),
+        api.reportEvent('success', deps.version, { event_id: eventId }),
       ),
   }
 }

@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { stringField } from '../schemas/tolerant-fields'
 import { type TrustedSources, trustedUrl } from './trusted-url'
 
-const updateFeedSchema = v.fallback(v.object({ url: stringField, name: stringField }), {
+const UpdateFeedSchema = v.fallback(v.object({ url: stringField, name: stringField }), {
   url: '',
   name: '',
 })
@@ -17,7 +17,7 @@ export async function validateFeed(
   const response = await fetchFeed(feedUrl, { headers: { Accept: 'application/json' } })
   if (response.status === 204) return false
   if (!response.ok) throw new Error(`更新 feed 获取失败（${response.status}）。`)
-  const feed = v.parse(updateFeedSchema, await response.json())
+  const feed = v.parse(UpdateFeedSchema, await response.json())
   trustedUrl(feed.url, sources, '更新文件')
   return feed.name === version
 }

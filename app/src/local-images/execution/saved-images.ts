@@ -9,21 +9,21 @@ import { readRecordFile, writeJsonFile } from '../../files/json-file-store'
 import { writeFileAtomic } from '../../files/write-atomic'
 import { imageBufferSize } from '../../image-requests/image-buffer-size'
 import type { ImageArtifact } from '../../image-requests/model-response'
-import { localGenerationSchema } from '../../schemas/local-images'
+import { LocalGenerationSchema } from '../../schemas/local-images'
 import { optionalField } from '../../schemas/tolerant-fields'
 import { artifactToBuffer } from './artifact-bytes'
 import { imageFileName, localProjectDir, removePartialImages } from './image-folder'
 import { imageTaskMetadata } from './image-task'
 
-const recordSchema = v.looseObject({
+const RecordSchema = v.looseObject({
   taskItemId: optionalField(v.string()),
   /** An image without an owner is visible to every user. */
   taskOwner: optionalField(v.string()),
-  ...localGenerationSchema.entries,
+  ...LocalGenerationSchema.entries,
   filePath: v.string(),
 })
 
-export type LocalGenerationRecord = v.InferOutput<typeof recordSchema>
+export type LocalGenerationRecord = v.InferOutput<typeof RecordSchema>
 
 /** The fields that the caller provides; the rest come from the file and the task. */
 export type SavedImageFields = Omit<
@@ -49,7 +49,7 @@ export function createSavedImageStore(folders: {
   picturesFolder: string
 }): SavedImageStore {
   const storePath = join(folders.userDataFolder, 'local-generations.json')
-  const { records } = readRecordFile(storePath, 'items', recordSchema)
+  const { records } = readRecordFile(storePath, 'items', RecordSchema)
   const cleanup = removePartialImages(folders.picturesFolder)
   const byTaskItem = new Map<string, LocalGenerationRecord[]>()
   for (const record of records.toReversed()) indexByTask(record)
@@ -113,6 +113,6 @@ function hasFile({ filePath }: LocalGenerationRecord): boolean {
 
 /** Strips the file path and the task fields, which pages must not see. */
 function publicLocalGeneration(record: LocalGenerationRecord): LocalGeneration {
-  const generation = v.parse(localGenerationSchema, record)
+  const generation = v.parse(LocalGenerationSchema, record)
   return { ...generation, displayPrompt: generation.displayPrompt || generation.prompt }
 }

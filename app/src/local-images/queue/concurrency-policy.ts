@@ -3,7 +3,7 @@ import type { UserConcurrencyPolicy } from './queue-records'
 
 const MAX_CACHE_SECONDS = 24 * 60 * 60
 
-const capabilitiesSchema = v.object({
+const CapabilitiesSchema = v.object({
   max_concurrent_image_requests: v.pipe(v.number(), v.safeInteger(), v.minValue(1)),
   concurrency_cache_ttl_seconds: v.optional(v.unknown()),
   concurrency_policy_version: v.optional(v.unknown()),
@@ -11,7 +11,7 @@ const capabilitiesSchema = v.object({
 
 /** Reads the policy from the generation capabilities, or undefined if they have no valid limit. */
 export function readPolicy(capabilities: unknown, now: number): UserConcurrencyPolicy | undefined {
-  if (!v.is(capabilitiesSchema, capabilities)) return undefined
+  if (!v.is(CapabilitiesSchema, capabilities)) return undefined
   const seconds = Number(capabilities.concurrency_cache_ttl_seconds) || MAX_CACHE_SECONDS
   return {
     limit: capabilities.max_concurrent_image_requests,

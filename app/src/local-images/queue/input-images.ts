@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import type { LocalImageRequest } from '../../../../contract/local-images'
 import { readJsonFile } from '../../files/json-file-store'
 import { writeStoreFile } from '../../files/write-atomic'
-import { localImageRequestSchema } from '../../schemas/local-images'
+import { LocalImageRequestSchema } from '../../schemas/local-images'
 import type { LocalImageJobItem } from './queue-records'
 
 /**
@@ -27,7 +27,7 @@ export function createInputImages(folder: string): InputImages {
       writeStoreFile(pathOf(item), JSON.stringify({ sourceImageDataUrl, annotationSnapshot }))
       item.input = rest
     },
-    read: (item) => v.parse(localImageRequestSchema, readJsonFile(pathOf(item)) ?? {}),
+    read: (item) => v.parse(LocalImageRequestSchema, readJsonFile(pathOf(item)) ?? {}),
     remove(item) {
       try {
         rmSync(pathOf(item), { force: true })

@@ -1,19 +1,19 @@
 import * as v from 'valibot'
 import { readRecordFile } from '../../files/json-file-store'
 import {
-  imageKindSchema,
-  localGenerationSchema,
-  localImageRequestSchema,
+  ImageKindSchema,
+  LocalGenerationSchema,
+  LocalImageRequestSchema,
 } from '../../schemas/local-images'
 import { optionalField, stringField } from '../../schemas/tolerant-fields'
 
-const actorSchema = v.object({
+const ActorSchema = v.object({
   /** The full API base URL, including its path. */
   apiOrigin: v.string(),
   userId: v.union([v.string(), v.number()]),
 })
 
-const itemSchema = v.looseObject({
+const ItemSchema = v.looseObject({
   /** Also stored with every image saved for the item. */
   id: v.string(),
   /** The dispatch order across all jobs. */
@@ -32,49 +32,49 @@ const itemSchema = v.looseObject({
     ]),
     'outcome_unknown',
   ),
-  input: localImageRequestSchema,
-  results: v.fallback(v.array(localGenerationSchema), () => []),
+  input: LocalImageRequestSchema,
+  results: v.fallback(v.array(LocalGenerationSchema), () => []),
   error: optionalField(v.string()),
 })
 
-const jobSchema = v.looseObject({
+const JobSchema = v.looseObject({
   id: v.string(),
   owner: v.string(),
-  ...actorSchema.entries,
+  ...ActorSchema.entries,
   projectId: optionalField(v.string()),
   profileId: stringField,
   fingerprint: stringField,
-  kind: v.fallback(imageKindSchema, 'generation'),
+  kind: v.fallback(ImageKindSchema, 'generation'),
   createdAt: stringField,
   updatedAt: optionalField(v.string()),
-  items: v.array(itemSchema),
+  items: v.array(ItemSchema),
 })
 
-const policySchema = v.object({
+const PolicySchema = v.object({
   limit: v.number(),
   verifiedAt: v.number(),
   expiresAt: v.number(),
   version: v.optional(v.unknown()),
 })
 
-const queueSettingsSchema = v.object({
+const QueueSettingsSchema = v.object({
   /** By owner key. */
-  policies: v.fallback(v.record(v.string(), policySchema), () => ({})),
+  policies: v.fallback(v.record(v.string(), PolicySchema), () => ({})),
   /** The last item sequence number assigned. */
   sequence: v.fallback(v.number(), 0),
-  lastActor: v.fallback(v.nullable(actorSchema), null),
+  lastActor: v.fallback(v.nullable(ActorSchema), null),
 })
 
 /** The owner of jobs: a user at one API base URL. */
-export type LocalImageActor = v.InferOutput<typeof actorSchema>
+export type LocalImageActor = v.InferOutput<typeof ActorSchema>
 /** One unit of work for a model. */
-export type LocalImageJobItem = v.InferOutput<typeof itemSchema>
-export type LocalImageJobRecord = v.InferOutput<typeof jobSchema>
+export type LocalImageJobItem = v.InferOutput<typeof ItemSchema>
+export type LocalImageJobRecord = v.InferOutput<typeof JobSchema>
 /** A user's concurrency limit, with its validity in epoch milliseconds. */
-export type UserConcurrencyPolicy = v.InferOutput<typeof policySchema>
+export type UserConcurrencyPolicy = v.InferOutput<typeof PolicySchema>
 
 /** The content of the queue file. */
-export interface LocalImageSchedulerState extends v.InferOutput<typeof queueSettingsSchema> {
+export interface LocalImageSchedulerState extends v.InferOutput<typeof QueueSettingsSchema> {
   /** In submission order. */
   jobs: LocalImageJobRecord[]
 }
@@ -84,6 +84,6 @@ export function ownerKey({ apiOrigin, userId }: LocalImageActor): string {
 }
 
 export function loadQueue(filePath: string | undefined): LocalImageSchedulerState {
-  const file = filePath === undefined ? undefined : readRecordFile(filePath, 'jobs', jobSchema)
-  return { jobs: file?.records ?? [], ...v.parse(queueSettingsSchema, file?.content ?? {}) }
+  const file = filePath === undefined ? undefined : readRecordFile(filePath, 'jobs', JobSchema)
+  return { jobs: file?.records ?? [], ...v.parse(QueueSettingsSchema, file?.content ?? {}) }
 }

@@ -90,7 +90,7 @@ export async function watchDocuments(
     frame.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     frame.send('Runtime.addBinding', { name: REPORT_NAME }),
     frame.send('Page.addScriptToEvaluateOnNewDocument', { source: watcher.script }),
-    // No filter: the browser also pauses the workers that one would exclude, for good.
+    // No filter: a worker that it excluded would still be paused, and never resumed.
     frame.send('Target.setAutoAttach', AUTO_ATTACH),
     frame.send('Runtime.runIfWaitingForDebugger'),
   ])

@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import type { WebSocket } from 'ws'
 import type { BridgeCaller, BridgeHost } from '../desktop-runtime'
 import { decodeMessage, encodeMessage } from './bridge-message'
-import { type FromHost, fromPageSchema } from './bridge-protocol'
+import { type FromHost, FromPageSchema } from './bridge-protocol'
 
 export interface BridgeServer extends BridgeHost {
   /** Serves a page's socket until it closes. */
@@ -23,7 +23,7 @@ export function createBridgeServer(): BridgeServer {
   }
 
   const receive = async (socket: WebSocket, caller: BridgeCaller, data: string | Buffer) => {
-    const message = v.parse(fromPageSchema, decodeMessage(data))
+    const message = v.parse(FromPageSchema, decodeMessage(data))
     if (!('id' in message)) {
       listeners.get(message.channel)?.(caller, message.payload)
       return

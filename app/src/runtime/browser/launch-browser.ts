@@ -1,5 +1,4 @@
 import { spawn } from 'node:child_process'
-
 import { createInterface } from 'node:readline'
 import type { Readable, Writable } from 'node:stream'
 import { claimProfile, prepareProfile, waitForProfile } from './browser-profile'

@@ -2,10 +2,9 @@ import { createHash } from 'node:crypto'
 import { mkdirSync, rmSync, statSync } from 'node:fs'
 import { createConnection, createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
-
 import * as v from 'valibot'
 
-const argumentsSchema = v.array(v.string())
+const ArgumentsSchema = v.array(v.string())
 const ATTEMPTS = 5
 const RESPONSE_TIMEOUT_MS = 5000
 
@@ -58,7 +57,7 @@ function listen(
     // The other instance may exit before it reads the response.
     socket.on('error', () => {})
     try {
-      const result = onSecondInstance(v.parse(argumentsSchema, JSON.parse(await readToEnd(socket))))
+      const result = onSecondInstance(v.parse(ArgumentsSchema, JSON.parse(await readToEnd(socket))))
       // Otherwise keep the socket open: the other instance waits for it to close when we exit.
       if (result === 'accepted') socket.end(result)
     } catch (error) {
