@@ -1,3 +1,4 @@
+import { subtreeNodes } from '../document/graph/traversal'
 import type { NodeLookup, SceneNode } from '../document/records/scene-node'
 import {
   type CharacterStyle,
@@ -66,20 +67,6 @@ export function collectTextCoverage(graph: NodeLookup, nodeIds: Iterable<string>
   const nodes = subtreeNodes(graph, nodeIds)
   const texts = nodes.filter(isText).map((node) => applyTextCase(node.text, node.textCase))
   return { characters: [...new Set(texts.join(''))].join(''), nodes }
-}
-
-function subtreeNodes(
-  graph: NodeLookup,
-  nodeIds: Iterable<string>,
-  nodes: SceneNode[] = [],
-): SceneNode[] {
-  for (const id of nodeIds) {
-    const node = graph.getNode(id)
-    if (!node) continue
-    nodes.push(node)
-    subtreeNodes(graph, node.childIds, nodes)
-  }
-  return nodes
 }
 
 function isText(node: SceneNode): boolean {

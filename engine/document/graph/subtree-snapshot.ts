@@ -2,16 +2,14 @@ import { copyNode } from '../records/copy-node'
 import type { NodeId } from '../records/node-id'
 import type { NodeLookup, SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
-import { descendantsOf } from './traversal'
+import { subtreeNodes } from './traversal'
 
 /** Deep copies of a node and its descendants, each parent before its children. */
 export type SubtreeSnapshot = ReadonlyMap<NodeId, SceneNode>
 
 /** Empty for a missing node. */
 export function snapshotSubtree(graph: NodeLookup, id: NodeId): SubtreeSnapshot {
-  const top = graph.getNode(id)
-  const nodes = top ? [top, ...descendantsOf(graph, id)] : []
-  return new Map(nodes.map((node) => [node.id, copyNode(node)]))
+  return new Map(subtreeNodes(graph, [id]).map((node) => [node.id, copyNode(node)]))
 }
 
 /** Recreates a snapshot's record and its descendants with their ids, on top of the parent's children. */

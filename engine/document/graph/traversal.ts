@@ -28,6 +28,11 @@ export function ancestorsOf(graph: NodeLookup, id: NodeId): SceneNode[] {
   return parent ? [parent, ...ancestorsOf(graph, parent.id)] : []
 }
 
+/** The id of the page that the node lies on. */
+export function pageOf(graph: NodeLookup, id: NodeId): NodeId | null {
+  return ancestorsOf(graph, id).find(({ type }) => type === 'CANVAS')?.id ?? null
+}
+
 /** The instances among the node and its ancestors, nearest first. */
 export function enclosingInstances(graph: NodeLookup, id: NodeId): SceneNode[] {
   const nodes = [...existingNodes(graph, [id]), ...ancestorsOf(graph, id)]
@@ -77,6 +82,11 @@ export function flattenTree(graph: NodeLookup, startId: NodeId, startDepth = 0):
 /** Everything below the node, each parent before its children. */
 export function descendantsOf(graph: NodeLookup, id: NodeId): SceneNode[] {
   return flattenTree(graph, id).map(({ node }) => node)
+}
+
+/** The nodes of the ids and everything below them, each parent before its children. */
+export function subtreeNodes(graph: NodeLookup, ids: Iterable<NodeId>): SceneNode[] {
+  return existingNodes(graph, ids).flatMap((node) => [node, ...descendantsOf(graph, node.id)])
 }
 
 /** Counts every id listed below the node, also those whose node is missing. */

@@ -1,7 +1,7 @@
 import type { Canvas, Surface } from 'canvaskit-wasm'
 import { paintedBoundsOfNodes } from '../../document/geometry/visual-bounds'
 import type { SceneGraph } from '../../document/graph/scene-graph'
-import { existingNodes } from '../../document/graph/traversal'
+import { existingNodes, pageOf } from '../../document/graph/traversal'
 import type { NodeId } from '../../document/records/node-id'
 import type { Bounds, BoundsRect } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
@@ -9,7 +9,6 @@ import { deleteAfter } from '../library/deletion'
 import type { GraphicsLibrary } from '../library/graphics-library'
 import { readRgbaPixels, withRasterSurface } from '../library/raster-surface'
 import { isNormalBlendMode } from '../paint/blend-mode'
-import { pageOf } from './export-scope'
 import type { encodeRasterFallback, RasterFormat } from './raster-fallback'
 
 const SUPERSAMPLING = 2

@@ -1,5 +1,5 @@
 import type { SceneGraph } from '../../document/graph/scene-graph'
-import { ancestorsOf } from '../../document/graph/traversal'
+import { ancestorsOf, pageOf, subtreeNodes } from '../../document/graph/traversal'
 import type { NodeId } from '../../document/records/node-id'
 import type { SceneNode } from '../../document/records/scene-node'
 import { cloneSubgraph } from './clone-subgraph'
@@ -50,15 +50,8 @@ function selectionSubgraph(source: SceneGraph, nodeIds: readonly NodeId[]): Expo
   return { graph, pageId, nodeIds: nodeIds.filter((id) => graph.nodes.has(id)) }
 }
 
-export function pageOf(graph: SceneGraph, id: NodeId): NodeId | null {
-  return ancestorsOf(graph, id).find(({ type }) => type === 'CANVAS')?.id ?? null
-}
-
 function addSubtree(graph: SceneGraph, ids: Set<NodeId>, id: NodeId): void {
-  const node = graph.getNode(id)
-  if (!node) return
-  ids.add(id)
-  for (const childId of node.childIds) addSubtree(graph, ids, childId)
+  for (const node of subtreeNodes(graph, [id])) ids.add(node.id)
 }
 
 function addWithAncestors(graph: SceneGraph, ids: Set<NodeId>, id: NodeId): void {

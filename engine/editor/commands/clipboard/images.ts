@@ -1,5 +1,5 @@
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { descendantsOf, existingNodes } from '../../../document/graph/traversal'
+import { subtreeNodes } from '../../../document/graph/traversal'
 import { hashImageBytes } from '../../../document/records/image-hash'
 import type { NodeId } from '../../../document/records/node-id'
 import type { EditorCommandContext } from '../../command-context'
@@ -48,8 +48,7 @@ export async function fetchMissingImages(
 }
 
 function missingImageHashes(graph: SceneGraph, ids: readonly NodeId[]): string[] {
-  const hashes = existingNodes(graph, ids)
-    .flatMap((node) => [node, ...descendantsOf(graph, node.id)])
+  const hashes = subtreeNodes(graph, ids)
     .flatMap(({ fills }) => fills)
     .flatMap(({ type, imageHash }) => (type === 'IMAGE' && imageHash ? [imageHash] : []))
   return [...new Set(hashes)].filter((hash) => !graph.images.has(hash))

@@ -1,4 +1,4 @@
-import { closestNode } from '../../../document/graph/traversal'
+import { pageOf } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { EditorCommandContext } from '../../command-context'
 import { getSelectedNode, select } from '../navigation/selection'
@@ -9,11 +9,10 @@ export async function focusComponent(context: EditorCommandContext, id: NodeId):
   const { state } = context
   const type = context.graph.getNode(id)?.type
   if (type !== 'COMPONENT' && type !== 'COMPONENT_SET') return
-  const findPageId = () => closestNode(context.graph, id, (node) => node.type === 'CANVAS')?.id
-  const pageId = findPageId()
+  const pageId = pageOf(context.graph, id)
   if (pageId && pageId !== state.currentPageId) await switchPage(context, pageId)
   // While the page loaded, the user may have left it or deleted the node.
-  if (findPageId() !== state.currentPageId) return
+  if (pageOf(context.graph, id) !== state.currentPageId) return
 
   const { x, y, width, height } = context.graph.getAbsoluteBounds(id)
   const viewport = context.getViewportSize()

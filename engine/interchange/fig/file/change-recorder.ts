@@ -1,5 +1,5 @@
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { descendantsOf } from '../../../document/graph/traversal'
+import { subtreeNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import { keysOf, pickKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
@@ -54,8 +54,8 @@ export function startChangeRecorder(graph: SceneGraph): ChangeRecorder {
   graph.deleteNode = (id) => {
     const node = graph.getNode(id)
     remember(node?.parentId, ['childIds'])
-    for (const { id } of node ? [node, ...descendantsOf(graph, node.id)] : []) {
-      if (!created.delete(id)) deleted.add(id)
+    for (const removed of subtreeNodes(graph, [id])) {
+      if (!created.delete(removed.id)) deleted.add(removed.id)
     }
     original.deleteNode.call(graph, id)
   }

@@ -1,5 +1,5 @@
 import { SceneGraph } from '../../../document/graph/scene-graph'
-import { closestNode } from '../../../document/graph/traversal'
+import { pageOf } from '../../../document/graph/traversal'
 import type { DocumentColorSpace } from '../../../document/records/color'
 import type { NodeId } from '../../../document/records/node-id'
 import type { GuidText } from '../../kiwi/guid'
@@ -118,8 +118,8 @@ export function pagesHoldingComponents(graph: SceneGraph): Set<NodeId> {
   const pageIds = new Set<NodeId>()
   for (const { id, type } of graph.getAllNodes()) {
     if (type !== 'COMPONENT' && type !== 'COMPONENT_SET') continue
-    const page = closestNode(graph, id, (node) => node.type === 'CANVAS')
-    if (page) pageIds.add(page.id)
+    const pageId = pageOf(graph, id)
+    if (pageId) pageIds.add(pageId)
   }
   return pageIds
 }

@@ -1,4 +1,5 @@
 import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { subtreeNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import { type GUID, type GuidText, guidToString } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
@@ -134,7 +135,7 @@ export function matchBySiblingOrder(
   // Recloning may have replaced the cached nodes.
   const cached = context.graph.getNode(siblingCandidates.get(key)?.[index] ?? '')
   if (cached) return cached.id
-  const candidates = [...subtreeOf(context.graph, fromId)]
+  const candidates = subtreeNodes(context.graph, [fromId])
     .filter(({ componentId }) => hasRoot(context, componentId, root))
     .sort((a, b) => a.y - b.y || a.x - b.x)
     .map(({ id }) => id)

@@ -1,10 +1,9 @@
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { closestNode } from '../../../document/graph/traversal'
+import { closestNode, subtreeNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { resolveMainComponent } from '../values/main-component'
 import type { Scope } from './scope'
-import { subtreeOf } from './tree-walks'
 
 /** Fills instances with clones of their sources. With roots, returns the ids under them. */
 export function populateEmptyInstances(graph: SceneGraph, rootIds?: readonly NodeId[]): Scope {
@@ -29,7 +28,7 @@ export function populateEmptyInstances(graph: SceneGraph, rootIds?: readonly Nod
     fill(graph.getNode(id))
     for (const childId of graph.getNode(id)?.childIds ?? []) queue.add(childId)
   }
-  return new Set(rootIds.flatMap((id) => Array.from(subtreeOf(graph, id), (node) => node.id)))
+  return new Set(subtreeNodes(graph, rootIds).map(({ id }) => id))
 }
 
 /** Components that hold each other would be copied without end. */

@@ -1,5 +1,6 @@
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { copyInstanceSyncedFields } from '../../../document/graph/synced-fields'
+import { subtreeNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import { copyStrokes } from '../../../document/records/paint'
 import { definedEntries, pickKeys } from '../../../document/records/plain-data'
@@ -8,7 +9,6 @@ import { componentRootOf } from './component-root'
 import type { InstanceResolutionContext } from './context'
 import { updateAsImport } from './node-updates'
 import { emptyInstance, fillInstance, repointClones } from './refill'
-import { subtreeOf } from './tree-walks'
 
 const SIZE_FIELDS = ['width', 'height'] as const
 
@@ -51,7 +51,7 @@ export function swapInstance(
 }
 
 function strokedNodes(graph: SceneGraph, id: NodeId): SceneNode[] {
-  return [...subtreeOf(graph, id)].filter((node) => node.strokes.length > 0)
+  return subtreeNodes(graph, [id]).filter((node) => node.strokes.length > 0)
 }
 
 function fieldsKeepingSize(component: SceneNode, instance: SceneNode): NodeChanges {
