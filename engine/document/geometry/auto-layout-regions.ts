@@ -1,5 +1,5 @@
 import type { BoundsRect } from '../records/point'
-import type { NodeLookup, SceneNode } from '../records/scene-node'
+import type { SceneNode } from '../records/scene-node'
 import type { PaddingSide } from '../records/state/overlay-hints'
 
 // The parts of an auto layout frame that can be hovered, in the frame's local coordinates.
@@ -16,17 +16,6 @@ export const PADDING_FIELDS = {
 export interface SpacingGap extends BoundsRect {
   /** Of the flow child before the gap. */
   index: number
-}
-
-export function isRowOrColumn({ layoutMode }: SceneNode): boolean {
-  return layoutMode === 'HORIZONTAL' || layoutMode === 'VERTICAL'
-}
-
-export function visibleFlowChildren(frame: SceneNode, graph: NodeLookup): SceneNode[] {
-  return frame.childIds.flatMap((id) => {
-    const child = graph.getNode(id)
-    return child?.visible && child.layoutPositioning !== 'ABSOLUTE' ? child : []
-  })
 }
 
 /** The gaps between neighboring flow children. Overlapping neighbors have none. */

@@ -1,4 +1,5 @@
 import type { NodeId } from '../records/node-id'
+import { hasVisible } from '../records/paint'
 import type { LocalPoint, Size } from '../records/point'
 import type { NodeLookup, SceneNode, SceneNodeType } from '../records/scene-node'
 import { pageToLocal, parentToLocal } from './node-transform'
@@ -32,7 +33,7 @@ function isPlainMiss(node: SceneNode, point: LocalPoint): boolean {
 }
 
 export function hasVisiblePaint(node: SceneNode): boolean {
-  return node.fills.some((fill) => fill.visible) || node.strokes.some((stroke) => stroke.visible)
+  return hasVisible(node.fills) || hasVisible(node.strokes)
 }
 
 /** Whether a page point lies in the node's transformed box, edges included. */

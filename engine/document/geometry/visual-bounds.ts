@@ -1,6 +1,7 @@
 import type { NodeId } from '../records/node-id'
 import type { Bounds, BoundsRect, PagePoint } from '../records/point'
 import type { NodeLookup, NodePlacement, SceneNode } from '../records/scene-node'
+import { clipsChildren } from '../records/scene-node'
 import {
   type BoxOriginGetter,
   boundsOfRects,
@@ -60,10 +61,6 @@ function outlineBox(node: SceneNode): BoundsRect | null {
 
 function localBox({ width, height }: SceneNode): Bounds {
   return { minX: 0, minY: 0, maxX: width, maxY: height }
-}
-
-function clipsChildren({ type, clipsContent }: SceneNode): boolean {
-  return clipsContent && (type === 'FRAME' || type === 'COMPONENT' || type === 'INSTANCE')
 }
 
 function clippedSubtreeBounds(

@@ -157,3 +157,7 @@ export function copyEffects(effects: readonly NodeEffect[]): NodeEffect[] {
 export function copyLayoutGrids(grids: readonly LayoutGrid[]): LayoutGrid[] {
   return grids.map((grid) => (grid.color ? { ...grid, color: { ...grid.color } } : { ...grid }))
 }
+
+export function hasVisible(paints: readonly { visible: boolean }[]): boolean {
+  return paints.some(({ visible }) => visible)
+}

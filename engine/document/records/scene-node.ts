@@ -208,3 +208,7 @@ export type NodeChanges = Partial<NodeFields>
 export interface NodeLookup {
   getNode(id: NodeId): SceneNode | undefined
 }
+
+export function clipsChildren({ type, clipsContent }: SceneNode): boolean {
+  return clipsContent && (type === 'FRAME' || type === 'COMPONENT' || type === 'INSTANCE')
+}

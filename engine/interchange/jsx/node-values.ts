@@ -1,4 +1,5 @@
 import { colorToHex } from '../../document/color/css-color'
+import { isFlex } from '../../document/graph/flow-children'
 import type { GridTrack, LayoutMode } from '../../document/records/layout-fields'
 import type { FillPaint, NodeEffect, NodeStroke } from '../../document/records/paint'
 import type { NodeLookup, SceneNode } from '../../document/records/scene-node'
@@ -21,7 +22,7 @@ export function layoutFlags(node: SceneNode, graph: NodeLookup): LayoutFlags {
   return {
     isAutoLayout: node.layoutMode !== 'NONE',
     isGrid: node.layoutMode === 'GRID',
-    isFlex: node.layoutMode === 'HORIZONTAL' || node.layoutMode === 'VERTICAL',
+    isFlex: isFlex(node),
     parentIsAutoLayout: parentMode !== 'NONE',
     parentIsGrid: parentMode === 'GRID',
     parentMode,

@@ -1,7 +1,7 @@
+import { isFlex, takesSpace } from '../../document/graph/flow-children'
 import type { SceneGraph } from '../../document/graph/scene-graph'
 import type { NodeId } from '../../document/records/node-id'
 import type { SceneNode } from '../../document/records/scene-node'
-import { isFlex, takesSpace } from './flow'
 import { isImportedInstance } from './imported-geometry'
 import { runLayoutPass } from './layout-pass'
 import { reflowImportedText } from './reflow-imported-text'

@@ -6,12 +6,12 @@ import {
   FlexWrap,
   JustifyContent,
 } from 'taffy-layout/wasm'
+import { flowChildren } from '../../document/graph/flow-children'
 import type { CounterAxisAlign, PrimaryAxisAlign } from '../../document/records/layout-fields'
 import type { NodeLookup, SceneNode } from '../../document/records/scene-node'
 import {
   crossDimension,
   DIMENSIONS,
-  flowChildren,
   mainDimension,
   mainGap,
   type ResolvedDirection,

@@ -1,4 +1,4 @@
-import { childrenOf, closestNode } from '../../document/graph/traversal'
+import { closestNode } from '../../document/graph/traversal'
 import type { LayoutSizing } from '../../document/records/layout-fields'
 import type { NodeLookup, SceneNode } from '../../document/records/scene-node'
 
@@ -10,10 +10,6 @@ const LENGTH_TOLERANCE = 0.001
 
 export function isSameLength(a: number, b: number): boolean {
   return Math.abs(a - b) <= LENGTH_TOLERANCE
-}
-
-export function isFlex({ layoutMode }: SceneNode): boolean {
-  return layoutMode === 'HORIZONTAL' || layoutMode === 'VERTICAL'
 }
 
 export function mainDimension(frame: SceneNode): Dimension {
@@ -43,15 +39,6 @@ export function mainContentLength(frame: SceneNode, childLengths: readonly numbe
   const gaps = mainGap(frame) * Math.max(0, childLengths.length - 1)
   const childTotal = childLengths.reduce((sum, length) => sum + length, 0)
   return paddingAlong(frame, mainDimension(frame)) + childTotal + gaps
-}
-
-/** Hidden and absolutely positioned children take no space and keep their boxes. */
-export function takesSpace(child: SceneNode): boolean {
-  return child.visible && child.layoutPositioning !== 'ABSOLUTE'
-}
-
-export function flowChildren(graph: NodeLookup, frame: SceneNode): SceneNode[] {
-  return childrenOf(graph, frame.id).filter(takesSpace)
 }
 
 export function isStretched({ layoutAlignSelf }: SceneNode, parent: SceneNode): boolean {

@@ -1,7 +1,8 @@
 import { AlignSelf, Display, type TrackSizingFunction } from 'taffy-layout/wasm'
+import { flowChildren } from '../../document/graph/flow-children'
 import type { GridTrack } from '../../document/records/layout-fields'
 import type { NodeLookup, SceneNode } from '../../document/records/scene-node'
-import { crossDimension, flowChildren, isStretched, type ResolvedDirection } from './flow'
+import { crossDimension, isStretched, type ResolvedDirection } from './flow'
 import {
   type ItemStyle,
   type LayoutItem,

@@ -1,3 +1,4 @@
+import { takesSpace } from '../../document/graph/flow-children'
 import type { SceneGraph } from '../../document/graph/scene-graph'
 import { keysOf } from '../../document/records/plain-data'
 import type { BoundsRect, Size } from '../../document/records/point'
@@ -10,7 +11,6 @@ import {
   isSameLength,
   resolveLayoutDirection,
   sizingAlong,
-  takesSpace,
 } from './flow'
 import { gridRootItem, hasRowTracks } from './grid-items'
 import {

@@ -1,6 +1,7 @@
 // A text in an instance of an imported component has the width that the authoring tool measured.
 // Where our measurement is clearly narrower, the text and the hugging frames around it shrink.
 import { parentOf } from '../../document/geometry/node-transform'
+import { flowChildren, isFlex } from '../../document/graph/flow-children'
 import type { SceneGraph } from '../../document/graph/scene-graph'
 import type { NodeId } from '../../document/records/node-id'
 import type { Size } from '../../document/records/point'
@@ -10,8 +11,6 @@ import {
   crossDimension,
   DIMENSIONS,
   type Dimension,
-  flowChildren,
-  isFlex,
   isSameLength,
   isStretched,
   mainContentLength,

@@ -1,5 +1,6 @@
 import { childrenOf } from '../../document/graph/traversal'
 import type { NodeStroke } from '../../document/records/paint'
+import { hasVisible } from '../../document/records/paint'
 import type { NodeLookup, SceneNode } from '../../document/records/scene-node'
 import { textOutlineSupport } from '../text/outline/text-outline-support'
 
@@ -17,7 +18,7 @@ export function visibleStrokes({ strokes }: SceneNode): NodeStroke[] {
 }
 
 export function hasVisibleFill({ fills }: SceneNode): boolean {
-  return fills.some(({ visible }) => visible)
+  return hasVisible(fills)
 }
 
 export function isOutlinableNode(node: SceneNode): boolean {

@@ -1,13 +1,12 @@
 import type { Canvas } from 'canvaskit-wasm'
 import {
-  isRowOrColumn,
   PADDING_FIELDS,
   PADDING_SIDES,
   paddingBand,
   spacingGaps,
-  visibleFlowChildren,
 } from '../../document/geometry/auto-layout-regions'
 import { rectCenter } from '../../document/geometry/bounds'
+import { flowChildren, isFlex } from '../../document/graph/flow-children'
 import type { Color } from '../../document/records/color'
 import type { BoundsRect, LocalPoint } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
@@ -53,8 +52,8 @@ export function drawAutoLayoutHover(
   hover?: AutoLayoutHover | null,
 ): void {
   const frame = hover && pass.graph.getNode(hover.nodeId)
-  if (!frame || !isRowOrColumn(frame)) return
-  const children = visibleFlowChildren(frame, pass.graph)
+  if (!frame || !isFlex(frame)) return
+  const children = flowChildren(pass.graph, frame)
   const isRow = frame.layoutMode === 'HORIZONTAL'
   const gaps = spacingGaps(frame, children).filter((gap) => (isRow ? gap.width : gap.height) > 0)
   const { kind, side } = hover

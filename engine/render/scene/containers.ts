@@ -1,5 +1,6 @@
 import type { Canvas } from 'canvaskit-wasm'
 import type { NodeStroke } from '../../document/records/paint'
+import { hasVisible } from '../../document/records/paint'
 import type { SceneNode } from '../../document/records/scene-node'
 import { componentColor, componentSetBorderWidth } from '../../document/records/state/overlay-style'
 import { forEachFill } from '../paint/fills'
@@ -13,7 +14,6 @@ import {
   drawIndividualSideStrokes,
   drawStrokeWithAlign,
   forEachStroke,
-  hasVisible,
   INSET_BY_ALIGN,
 } from './strokes'
 

@@ -1,5 +1,6 @@
 import { decomposeAbsoluteTransform } from '../../document/geometry/node-transform'
 import type { SceneNode } from '../../document/records/scene-node'
+import { clipsChildren } from '../../document/records/scene-node'
 import type { WorldViewport } from './camera'
 import type { ScenePass } from './scene-pass'
 
@@ -42,8 +43,4 @@ function isOutside(
   height: number,
 ): boolean {
   return x > view.x + view.w || y > view.y + view.h || x + width < view.x || y + height < view.y
-}
-
-export function clipsChildren({ clipsContent, type }: SceneNode): boolean {
-  return clipsContent && (type === 'FRAME' || type === 'COMPONENT' || type === 'INSTANCE')
 }

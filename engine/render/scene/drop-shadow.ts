@@ -1,6 +1,7 @@
 import type { Canvas, Path } from 'canvaskit-wasm'
 import { opaqueBlack } from '../../document/records/color'
 import type { NodeEffect } from '../../document/records/paint'
+import { hasVisible } from '../../document/records/paint'
 import type { SceneNode } from '../../document/records/scene-node'
 import { withSavedCanvas } from '../library/canvas-state'
 import { deleteAfter } from '../library/deletion'
@@ -15,7 +16,6 @@ import { blurSigma, effectLayerBounds } from './effect-geometry'
 import { inkBounds, toRect } from './ink-bounds'
 import { openEffectLayer } from './layers'
 import { applyNodeTransform } from './node-transform'
-import { hasVisible } from './strokes'
 
 /** `source` is the child that casts the shadow in the node's place, if any. */
 export function drawDropShadow(

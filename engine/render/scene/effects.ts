@@ -1,5 +1,6 @@
 import type { Canvas } from 'canvaskit-wasm'
 import type { SceneGraph } from '../../document/graph/scene-graph'
+import { hasVisible } from '../../document/records/paint'
 import type { SceneNode } from '../../document/records/scene-node'
 import { withSavedCanvas } from '../library/canvas-state'
 import { getCachedBlur } from '../paint/filter-cache'
@@ -9,7 +10,6 @@ import { clipNodeShape } from '../paths/node-shape'
 import { drawDropShadow } from './drop-shadow'
 import { blurSigma } from './effect-geometry'
 import { drawInnerShadow } from './inner-shadow'
-import { hasVisible } from './strokes'
 
 /** Whether the node paints nothing itself, so that its first child casts its shadows. */
 export function delegatesShadows(node: SceneNode): boolean {

@@ -4,7 +4,7 @@ import { localVisualBounds } from '../../document/geometry/visual-bounds'
 import type { SceneGraph } from '../../document/graph/scene-graph'
 import type { Bounds } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
-import { clipsChildren } from './culling'
+import { clipsChildren } from '../../document/records/scene-node'
 import { effectOverflow } from './effect-geometry'
 
 export function toRect({ minX, minY, maxX, maxY }: Bounds): number[] {

@@ -1,5 +1,6 @@
 import type { Canvas } from 'canvaskit-wasm'
 import type { NodeId } from '../../document/records/node-id'
+import { hasVisible } from '../../document/records/paint'
 import type { SceneNode } from '../../document/records/scene-node'
 import { recordPicture } from '../library/record-picture'
 import { drawFills } from '../paint/fills'
@@ -9,7 +10,7 @@ import { drawTextStroke } from '../text/draw-text'
 import { delegatesShadows, renderEffects } from './effects'
 import { inkBounds, toRect } from './ink-bounds'
 import type { NodePictureCache, ScenePass } from './scene-pass'
-import { drawStrokes, forEachStroke, hasVisible } from './strokes'
+import { drawStrokes, forEachStroke } from './strokes'
 
 /** Draws the node's own content; a node with effects from a recorded picture. */
 export function renderShape(pass: ScenePass, canvas: Canvas, node: SceneNode): void {

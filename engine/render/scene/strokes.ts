@@ -1,6 +1,7 @@
 import type { Canvas, Path } from 'canvaskit-wasm'
 import type { Color } from '../../document/records/color'
 import type { NodeStroke, StrokeAlign } from '../../document/records/paint'
+import { hasVisible } from '../../document/records/paint'
 import type { SceneNode, SceneNodeType } from '../../document/records/scene-node'
 import { withSavedCanvas } from '../library/canvas-state'
 import { deleteAfter, deleteAll } from '../library/deletion'
@@ -44,10 +45,6 @@ export const INSET_BY_ALIGN: Readonly<Record<StrokeAlign, number>> = {
 
 export function isRectangularType(type: SceneNodeType): boolean {
   return RECTANGULAR_TYPES.has(type)
-}
-
-export function hasVisible(paints: readonly { visible: boolean }[]): boolean {
-  return paints.some(({ visible }) => visible)
 }
 
 /** Calls `draw` for each visible stroke, with the stroke paint prepared for it. */

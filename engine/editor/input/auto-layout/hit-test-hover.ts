@@ -1,13 +1,12 @@
 import {
-  isRowOrColumn,
   PADDING_FIELDS,
   PADDING_SIDES,
   paddingBand,
   spacingGaps,
-  visibleFlowChildren,
 } from '../../../document/geometry/auto-layout-regions'
 import { rectCenter, rectContains } from '../../../document/geometry/bounds'
 import { pageToLocal } from '../../../document/geometry/node-transform'
+import { flowChildren, isFlex } from '../../../document/graph/flow-children'
 import type { BoundsRect, LocalPoint, PagePoint } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { AutoLayoutHover } from '../../../document/records/state/overlay-hints'
@@ -25,11 +24,11 @@ type HoveredPart = Omit<AutoLayoutHover, 'nodeId'>
 export function hitTestAutoLayoutHover(editor: Editor, point: PagePoint): AutoLayoutHover | null {
   const { graph } = editor
   const frame = singleSelectedNode(editor)
-  if (!frame || !isRowOrColumn(frame)) return null
+  if (!frame || !isFlex(frame)) return null
   const local = pageToLocal(frame, graph, point)
   if (!rectContains({ x: 0, y: 0, width: frame.width, height: frame.height }, local)) return null
 
-  const children = visibleFlowChildren(frame, graph)
+  const children = flowChildren(graph, frame)
   const part =
     hitSpacing(frame, children, local) ?? hitPadding(frame, local) ?? hitChild(children, local)
   return { nodeId: frame.id, ...(part ?? { kind: 'frame' }) }

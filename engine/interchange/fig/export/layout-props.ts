@@ -1,3 +1,4 @@
+import { isFlex } from '../../../document/graph/flow-children'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { definedEntries, keysOf } from '../../../document/records/plain-data'
 import type { SceneNode } from '../../../document/records/scene-node'
@@ -50,14 +51,10 @@ function sizeLimit(x: number | null, y: number | null, unlimited: number): NodeC
   return x === null && y === null ? undefined : { value: { x: x ?? unlimited, y: y ?? unlimited } }
 }
 
-function isFlexContainer(node: SceneNode | undefined): node is SceneNode {
-  return node?.layoutMode === 'HORIZONTAL' || node?.layoutMode === 'VERTICAL'
-}
-
 /** The node's parent, if that places it by auto layout. */
 export function flexParentOf(graph: SceneGraph, node: SceneNode): SceneNode | undefined {
   const parent = graph.getNode(node.parentId ?? '')
-  return isFlexContainer(parent) && node.layoutPositioning !== 'ABSOLUTE' ? parent : undefined
+  return parent && isFlex(parent) && node.layoutPositioning !== 'ABSOLUTE' ? parent : undefined
 }
 
 /** The format has no stretching container; each child says so for itself. */
@@ -74,7 +71,7 @@ function computedStack(node: SceneNode): StackFields {
     stackChildPrimaryGrow: node.layoutGrow > 0 ? node.layoutGrow : undefined,
     stackChildAlignSelf: node.layoutAlignSelf === 'AUTO' ? undefined : node.layoutAlignSelf,
   }
-  if (!isFlexContainer(node)) return item
+  if (!isFlex(node)) return item
   return {
     stackMode: node.layoutMode,
     stackSpacing: node.itemSpacing,
