@@ -1,3 +1,4 @@
+import { clamp } from '../document/records/clamp'
 import type { FaceData } from './face'
 
 export interface WeightAxis {
@@ -61,7 +62,7 @@ export function isVariableFontFile(bytes: FaceData): boolean {
 }
 
 export function clampToAxis(weight: number, axis: WeightAxis): number {
-  return Math.min(axis.max, Math.max(axis.min, weight))
+  return clamp(weight, axis.min, axis.max)
 }
 
 function readFontFileInfo(bytes: FaceData): FontFileInfo {

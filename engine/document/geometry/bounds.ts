@@ -131,3 +131,12 @@ export function absoluteBoundsOfNodes(
     nodes.map(({ id, width, height }) => ({ ...getBoxOrigin(id), width, height })),
   )
 }
+
+export function hasArea({ width, height }: Size): boolean {
+  return width > 0 && height > 0
+}
+
+/** A box of the size in its own coordinates. */
+export function localBox({ width, height }: Size): Bounds {
+  return { minX: 0, minY: 0, maxX: width, maxY: height }
+}

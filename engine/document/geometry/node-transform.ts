@@ -1,6 +1,6 @@
 import type { BoundsRect, LocalPoint, PagePoint, Point, Size } from '../records/point'
 import type { NodeLookup, NodePlacement, SceneNode } from '../records/scene-node'
-import { boundsToRect, transformBounds } from './bounds'
+import { boundsToRect, localBox, transformBounds } from './bounds'
 import { Matrix3 } from './matrix3'
 import { normalizeDegrees, rotatePoint, toDegrees, toRadians } from './rotation'
 
@@ -137,9 +137,7 @@ export function decomposeAbsoluteTransform(
 ): TransformDecomposition {
   const matrix = absoluteTransform(node, graph)
   const [a, b, x, c, d, y] = matrix
-  const box = boundsToRect(
-    transformBounds(matrix, { minX: 0, minY: 0, maxX: node.width, maxY: node.height }),
-  )
+  const box = boundsToRect(transformBounds(matrix, localBox(node)))
   const center = Matrix3.mapPoint(matrix, { x: node.width / 2, y: node.height / 2 })
   const angle = toDegrees(Math.atan2(c, a))
   const mirrors = a * d - b * c < 0

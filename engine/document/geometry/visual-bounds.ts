@@ -7,6 +7,7 @@ import {
   boundsOfRects,
   boundsToRect,
   intersectBounds,
+  localBox,
   rectToBounds,
   rotatedNodeEdges,
   transformBounds,
@@ -57,10 +58,6 @@ function outlineBox(node: SceneNode): BoundsRect | null {
   return geometryPathBounds(
     strokesOutward ? [...node.fillGeometry, ...node.strokeGeometry] : node.fillGeometry,
   )
-}
-
-function localBox({ width, height }: SceneNode): Bounds {
-  return { minX: 0, minY: 0, maxX: width, maxY: height }
 }
 
 function clippedSubtreeBounds(

@@ -1,5 +1,5 @@
 import type { Canvas } from 'canvaskit-wasm'
-import { boundsOfPoints } from '../../document/geometry/bounds'
+import { boundsOfPoints, localBox } from '../../document/geometry/bounds'
 import { existingNodes } from '../../document/graph/traversal'
 import type { Rgb } from '../../document/records/color'
 import type { NodeId } from '../../document/records/node-id'
@@ -60,8 +60,8 @@ function drawNodeSelection(
   hasHandles: boolean,
 ): void {
   const color = chromeColorOf(node)
-  withNodeAxes(pass, canvas, node, ({ width, height }) => {
-    const box = { minX: 0, minY: 0, maxX: width, maxY: height }
+  withNodeAxes(pass, canvas, node, (size) => {
+    const box = localBox(size)
     drawSelectionRect(pass, canvas, box, { color })
     if (hasHandles) drawHandles(pass, canvas, box, color)
   })

@@ -1,4 +1,6 @@
 import type { Path, PathBuilder } from 'canvaskit-wasm'
+import { toDegrees } from '../../document/geometry/rotation'
+import { distanceBetween } from '../../document/geometry/vector-math'
 import type { Point } from '../../document/records/point'
 import type { VectorNetwork } from '../../document/records/vector-network'
 import type { GraphicsLibrary } from '../library/graphics-library'
@@ -45,15 +47,14 @@ function closedOutline({ vertices, segments }: VectorNetwork): Point[] | null {
   return outline.length === count ? outline : null
 }
 
-const distance = (a: Point, b: Point) => Math.hypot(b.x - a.x, b.y - a.y)
 const direction = (from: Point, to: Point) => Math.atan2(to.y - from.y, to.x - from.x)
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
 
 /** Long, thin and of roughly even width. */
 function isBand(outline: readonly Point[]): boolean {
   const side = outline.slice(0, outline.length / 2)
-  const widths = side.map((point, index) => distance(point, outline.at(-1 - index)!))
-  const length = sum(side.slice(1).map((point, index) => distance(side[index]!, point)))
+  const widths = side.map((point, index) => distanceBetween(point, outline.at(-1 - index)!))
+  const length = sum(side.slice(1).map((point, index) => distanceBetween(side[index]!, point)))
   const mean = sum(widths) / widths.length
   const deviation = Math.sqrt(sum(widths.map((width) => (width - mean) ** 2)) / widths.length)
   return length > 0 && mean <= length / 2 && deviation <= mean / 2
@@ -97,15 +98,17 @@ function fitCircle(points: readonly Point[]): Circle | null {
     x: a.x + (cy * bSquared - by * cSquared) / determinant,
     y: a.y + (bx * cSquared - cx * bSquared) / determinant,
   }
-  const radius = distance(center, a)
+  const radius = distanceBetween(center, a)
   const tolerance = Math.max(FIT_TOLERANCE, FIT_TOLERANCE_RATIO * radius)
-  const fits = points.every((point) => Math.abs(distance(center, point) - radius) <= tolerance)
+  const fits = points.every(
+    (point) => Math.abs(distanceBetween(center, point) - radius) <= tolerance,
+  )
   return fits ? { ...center, radius } : null
 }
 
 function appendArc(builder: PathBuilder, circle: Circle, points: readonly Point[]): void {
   const [first, middle, last] = firstMiddleLast(points)
-  const degreesAt = (point: Point) => (direction(circle, point) * 180) / Math.PI
+  const degreesAt = (point: Point) => toDegrees(direction(circle, point))
   const start = degreesAt(first)
   const sweepTo = (point: Point) => (degreesAt(point) - start + 360) % 360
   const sweep = sweepTo(middle) <= sweepTo(last) ? sweepTo(last) : sweepTo(last) - 360

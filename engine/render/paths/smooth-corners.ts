@@ -1,4 +1,5 @@
 import type { Path, PathBuilder } from 'canvaskit-wasm'
+import { clamp } from '../../document/records/clamp'
 import type { SceneNode } from '../../document/records/scene-node'
 import type { GraphicsLibrary } from '../library/graphics-library'
 import { cornerRadii, makeRect } from './corners'
@@ -27,7 +28,7 @@ export function makeSmoothCornerPath(
     return buildPath(library, (builder) => builder.addRect(rect))
   }
   const budgets = cornerBudgets(radii, right - left, bottom - top)
-  const smoothing = Math.min(1, Math.max(0, node.cornerSmoothing))
+  const smoothing = clamp(node.cornerSmoothing, 0, 1)
   const corner = (index: number) => smoothCorner(radii[index]!, budgets[index]!, smoothing)
   return buildPath(library, (builder) => {
     builder.moveTo(right - corner(1).length, top)

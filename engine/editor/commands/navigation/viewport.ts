@@ -4,6 +4,7 @@ import { clamp } from '../../../document/records/clamp'
 import { valuesEqual } from '../../../document/records/plain-data'
 import type { BoundsRect, PagePoint, ScreenPoint } from '../../../document/records/point'
 import type { Viewport } from '../../../document/records/state/editor-state'
+import { screenToCanvas as screenToPage } from '../../../render/scene/camera'
 import type { EditorCommandContext } from '../../command-context'
 
 const MIN_ZOOM = 0.02
@@ -32,7 +33,7 @@ function screenCenter(context: EditorCommandContext): ScreenPoint {
 }
 
 export function screenToCanvas({ state }: EditorCommandContext, x: number, y: number): PagePoint {
-  return { x: (x - state.panX) / state.zoom, y: (y - state.panY) / state.zoom }
+  return screenToPage(state, x, y)
 }
 
 /** The page point in the middle of the view. */

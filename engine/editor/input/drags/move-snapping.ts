@@ -1,4 +1,4 @@
-import { transformBounds, unionBounds } from '../../../document/geometry/bounds'
+import { localBox, transformBounds, unionBounds } from '../../../document/geometry/bounds'
 import { absoluteTransform } from '../../../document/geometry/node-transform'
 import type { NodeId } from '../../../document/records/node-id'
 import type { Bounds, Point } from '../../../document/records/point'
@@ -50,10 +50,5 @@ export function snapMoveDelta(
 }
 
 function pageBoundsOf(node: SceneNode, graph: NodeLookup): Bounds {
-  return transformBounds(absoluteTransform(node, graph), {
-    minX: 0,
-    minY: 0,
-    maxX: node.width,
-    maxY: node.height,
-  })
+  return transformBounds(absoluteTransform(node, graph), localBox(node))
 }

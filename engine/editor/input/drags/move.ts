@@ -1,4 +1,5 @@
 import { pageDeltaToParent, parentOf } from '../../../document/geometry/node-transform'
+import { distanceBetween } from '../../../document/geometry/vector-math'
 import { existingNodes, outermostNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { PagePoint, Point, ScreenPoint } from '../../../document/records/point'
@@ -114,7 +115,7 @@ export function updateMove(
   drag: MoveDrag,
   { page, screen }: PointerSample,
 ): void {
-  const travel = Math.hypot(screen.x - drag.startScreen.x, screen.y - drag.startScreen.y)
+  const travel = distanceBetween(screen, drag.startScreen)
   if (!drag.moving && travel < MOVE_THRESHOLD) return
   drag.moving ??= startMoving(editor, drag)
   drag.current = page
@@ -187,7 +188,7 @@ function finishLayoutDrop(
   indicator: LayoutInsertIndicator,
 ): void {
   revertPreviews(editor, originals)
-  if (Math.hypot(current.x - start.x, current.y - start.y) < REORDER_THRESHOLD) {
+  if (distanceBetween(current, start) < REORDER_THRESHOLD) {
     if (previousSelection) discardCopies(editor, ids, previousSelection)
     return
   }

@@ -1,3 +1,4 @@
+import { hasArea } from '../../../document/geometry/bounds'
 import { Matrix3 } from '../../../document/geometry/matrix3'
 import {
   type HandleName,
@@ -26,8 +27,8 @@ export function resizeRect(
     width: before.width + direction.x * delta.x,
     height: before.height + direction.y * delta.y,
   }
-  const hasArea = before.width > 0 && before.height > 0
-  const signed = lockAspect && hasArea ? lockAspectRect(free, before, direction, delta) : free
+  const signed =
+    lockAspect && hasArea(before) ? lockAspectRect(free, before, direction, delta) : free
   const width = Math.round(Math.max(MIN_SIZE, Math.abs(signed.width)))
   const height = Math.round(Math.max(MIN_SIZE, Math.abs(signed.height)))
 

@@ -1,3 +1,4 @@
+import { distanceBetween } from '../../../document/geometry/vector-math'
 import type { ScreenPoint } from '../../../document/records/point'
 import type { Editor } from '../../create-editor'
 import type { CanvasInputController } from '../canvas-input-controller'
@@ -85,7 +86,7 @@ export function listenToTouches(
 
 function spanOf({ screen: a }: PointerSample, { screen: b }: PointerSample): FingerSpan {
   return {
-    distance: Math.hypot(b.x - a.x, b.y - a.y),
+    distance: distanceBetween(a, b),
     midpoint: { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 },
   }
 }

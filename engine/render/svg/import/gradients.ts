@@ -1,3 +1,4 @@
+import { hasArea } from '../../../document/geometry/bounds'
 import { Matrix3 } from '../../../document/geometry/matrix3'
 import { clamp } from '../../../document/records/clamp'
 import type { Color } from '../../../document/records/color'
@@ -7,7 +8,6 @@ import { mapGradientLine } from '../linear-gradient-line'
 import type { ImportBudget } from './import-budget'
 import { parseColor } from './parse-color'
 import { transformListMatrix } from './transform-list'
-import { hasArea } from './viewport'
 import { descendantsNamed, leadingNumber, numberAttribute } from './xml-elements'
 
 /** What reading or copying a stop is charged, in characters. */

@@ -1,6 +1,6 @@
 import svgpath from 'svgpath'
 import { parseXml } from '#xml-parser'
-import { boundsOfRects } from '../../../document/geometry/bounds'
+import { boundsOfRects, hasArea } from '../../../document/geometry/bounds'
 import { Matrix3 } from '../../../document/geometry/matrix3'
 import { vectorNetworkBounds } from '../../../document/geometry/path-bounds'
 import type { Color } from '../../../document/records/color'
@@ -13,7 +13,7 @@ import { collectGradients, gradientFill, referencedGradient, type SvgGradient } 
 import { ImportBudget, SvgTooComplexError } from './import-budget'
 import { parseColor } from './parse-color'
 import { transformListMatrix } from './transform-list'
-import { fitMatrix, hasArea, readViewport, type SvgFit } from './viewport'
+import { fitMatrix, readViewport, type SvgFit } from './viewport'
 
 export interface SvgPath {
   vectorNetwork: VectorNetwork

@@ -1,3 +1,4 @@
+import { hasArea } from '../../../document/geometry/bounds'
 import { Matrix3 } from '../../../document/geometry/matrix3'
 import { vectorNetworkBounds } from '../../../document/geometry/path-bounds'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
@@ -12,7 +13,6 @@ import {
 } from '../../../document/records/vector-network'
 import { fillGeometryFromNetwork } from '../../paths/network-paths'
 import type { SvgImportResult, SvgPath } from './parse-svg'
-import { hasArea } from './viewport'
 
 /** Content that is smaller than its image by no more than this counts as filling it. */
 const CROP_TOLERANCE = 0.5

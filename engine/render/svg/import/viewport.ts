@@ -1,3 +1,4 @@
+import { hasArea } from '../../../document/geometry/bounds'
 import { Matrix3 } from '../../../document/geometry/matrix3'
 import type { BoundsRect, Size } from '../../../document/records/point'
 import { numberAttribute, numberListAttribute } from './xml-elements'
@@ -28,10 +29,6 @@ export function fitMatrix({ space, scaleX, scaleY, offsetX, offsetY }: SvgFit): 
     Matrix3.scaled(scaleX, scaleY),
     Matrix3.translated(-space.x, -space.y),
   )
-}
-
-export function hasArea({ width, height }: Size): boolean {
-  return width > 0 && height > 0
 }
 
 function readViewBox(root: Element): BoundsRect | null {

@@ -1,3 +1,4 @@
+import { hasArea } from '../../../../document/geometry/bounds'
 import type { SceneGraph } from '../../../../document/graph/scene-graph'
 import { copyGeometryPaths, scaleGeometryPaths } from '../../../../document/records/geometry-path'
 import type { NodeId } from '../../../../document/records/node-id'
@@ -56,10 +57,6 @@ export function scaleInstances(context: InstanceResolutionContext): void {
     scaleInstanceChildren(scaling, instance, component, scale)
   }
   if (scaledIds.size > 0) propagateScaledGeometry(context, scaledIds)
-}
-
-function hasArea({ width, height }: SceneNode): boolean {
-  return width > 0 && height > 0
 }
 
 function isAbout(a: number, b: number): boolean {
