@@ -4,7 +4,7 @@ import { copyGeometryPaths } from './geometry-path'
 import type { NodeId } from './node-id'
 import { createNodeSource } from './node-source'
 import { copyEffects, copyLayoutGrids, copyPaints, copyStrokes } from './paint'
-import { copyEntries } from './plain-data'
+import { copyEntries, isEmpty } from './plain-data'
 import type { NodeFields, SceneNode } from './scene-node'
 import { copyDerivedTextGlyphs, copyStyleRuns } from './text-style'
 import { copyVectorNetwork } from './vector-network'
@@ -17,7 +17,7 @@ function copyWithOrigin<T>(list: T[], copy: (list: T[]) => T[]): T[] {
 }
 
 function copyOverrides(overrides: InstanceOverrides): InstanceOverrides {
-  return Object.keys(overrides).length === 0 ? {} : structuredClone(overrides)
+  return isEmpty(overrides) ? {} : structuredClone(overrides)
 }
 
 function copyMaps(node: SceneNode): Partial<NodeFields> {

@@ -67,3 +67,12 @@ export function valuesEqual(a: unknown, b: unknown): boolean {
     keys.every((key) => Object.hasOwn(b, key) && valuesEqual(a[key], b[key]))
   )
 }
+
+/** The value, or `undefined` where it equals the default and can be left out. */
+export function unless<T>(defaultValue: NoInfer<T>, value: T): T | undefined {
+  return value === defaultValue ? undefined : value
+}
+
+export function isEmpty(record: object): boolean {
+  return Object.keys(record).length === 0
+}

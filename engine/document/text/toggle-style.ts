@@ -1,8 +1,8 @@
 import type { CharacterStyle, StyleRun, TextDecoration } from '../records/text-style'
 import { applyStyleToRange, removeStyleFromRange, styleAtOffset } from './style-runs'
 
-const REGULAR_WEIGHT = 400
-const BOLD_WEIGHT = 700
+export const REGULAR_WEIGHT = 400
+export const BOLD_WEIGHT = 700
 
 interface Toggle<Field extends keyof CharacterStyle> {
   field: Field

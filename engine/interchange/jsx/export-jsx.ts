@@ -1,11 +1,12 @@
 import type { SceneGraph } from '../../document/graph/scene-graph'
 import type { NodeId } from '../../document/records/node-id'
+import { unless } from '../../document/records/plain-data'
 import type { SceneNode, SceneNodeType } from '../../document/records/scene-node'
 import { escapeJsxText, formatJsxProp, type JsxProp } from './jsx-syntax'
 import { tailwindClassesForNode } from './node-classes'
 import { nodeJsxProps } from './node-props'
 import { customName } from './node-values'
-import { presentEntries, unless } from './omit-defaults'
+import { presentEntries } from './omit-defaults'
 
 /** The engine's component tags with design props, or plain elements with Tailwind classes. */
 export type JsxFormat = 'tessaline' | 'tailwind'

@@ -1,8 +1,9 @@
 import type { CounterAxisAlign, PrimaryAxisAlign } from '../../document/records/layout-fields'
+import { unless } from '../../document/records/plain-data'
 import type { SceneNode } from '../../document/records/scene-node'
 import type { JsxProp, PropRecord } from './jsx-syntax'
 import { flexAxes, gridTrackListText, type LayoutFlags, paddingValues } from './node-values'
-import { ifAbove, presentEntries, unless } from './omit-defaults'
+import { ifAbove, presentEntries } from './omit-defaults'
 
 const SIZE_PROPS = { width: 'w', height: 'h' }
 

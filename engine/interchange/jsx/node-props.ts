@@ -1,5 +1,6 @@
 import { colorToHex } from '../../document/color/css-color'
 import type { NodeEffect } from '../../document/records/paint'
+import { unless } from '../../document/records/plain-data'
 import type { NodeLookup, SceneNode } from '../../document/records/scene-node'
 import { defaultFontSize, defaultFontWeight } from '../../document/records/text-style'
 import { resolveTextDirection } from '../../document/text/text-direction'
@@ -15,7 +16,7 @@ import {
   singleSolidFillColor,
   singleVisibleStroke,
 } from './node-values'
-import { ifAbove, presentEntries, unless } from './omit-defaults'
+import { ifAbove, presentEntries } from './omit-defaults'
 
 // The defaults of the <Star> and <Polygon> tags, which differ from those of a new node.
 const STAR_POINTS = 5

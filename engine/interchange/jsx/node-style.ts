@@ -1,6 +1,7 @@
 import { toCssRgb } from '../../document/color/css-color'
 import type { CounterAxisAlign, PrimaryAxisAlign } from '../../document/records/layout-fields'
 import type { NodeEffect } from '../../document/records/paint'
+import { unless } from '../../document/records/plain-data'
 import type { NodeLookup, SceneNode } from '../../document/records/scene-node'
 import { defaultFontWeight, type TextAlignHorizontal } from '../../document/records/text-style'
 import {
@@ -14,7 +15,7 @@ import {
   singleSolidFillColor,
   singleVisibleStroke,
 } from './node-values'
-import { presentEntries, unless } from './omit-defaults'
+import { presentEntries } from './omit-defaults'
 
 /** CSS values by camel-case property; an undefined one is left out. */
 type StyleRecord = Record<string, string | undefined>

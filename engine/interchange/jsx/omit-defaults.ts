@@ -2,10 +2,6 @@ export function ifAbove(threshold: number, value: number | undefined): number | 
   return value !== undefined && value > threshold ? value : undefined
 }
 
-export function unless<Value>(defaultValue: Value, value: Value): Value | undefined {
-  return value === defaultValue ? undefined : value
-}
-
 /** The entries that have a value, in their order. */
 export function presentEntries<Value>(
   record: Readonly<Record<string, Value | undefined>>,

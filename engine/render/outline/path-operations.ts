@@ -1,13 +1,12 @@
 import type { Path } from 'canvaskit-wasm'
 import type { Matrix3 } from '../../document/geometry/matrix3'
+import { DEFAULT_MITER_LIMIT } from '../../document/records/paint'
 import type { BooleanOperation } from '../../document/records/scene-node'
 import type { WindingRule } from '../../document/records/vector-network'
 import { type Own, withOwned } from '../library/deletion'
 import type { GraphicsLibrary } from '../library/graphics-library'
 import type { PaintContext } from '../paint/paint-context'
 import { buildPath } from '../paths/path-sink'
-
-const MITER_LIMIT = 4
 
 const PATH_OPS = {
   UNION: 'Union',
@@ -50,7 +49,7 @@ export function outlineStroke(scope: OutlineScope, path: Path, width: number): P
       width,
       cap: StrokeCap.Butt,
       join: StrokeJoin.Miter,
-      miter_limit: MITER_LIMIT,
+      miter_limit: DEFAULT_MITER_LIMIT,
       precision: 1,
     }),
   )

@@ -1,5 +1,7 @@
 import type { NodeChanges } from '../../../document/records/scene-node'
 import {
+  BOLD_WEIGHT,
+  REGULAR_WEIGHT,
   toggleBoldInRuns,
   toggleDecorationInRuns,
   toggleItalicInRuns,
@@ -7,9 +9,6 @@ import {
 import type { EditedText } from './edited-text'
 
 // Each toggle applies to the selection, or without one to the whole node.
-
-const REGULAR_WEIGHT = 400
-const BOLD_WEIGHT = 700
 
 export function toggleBold(edited: EditedText): void {
   const { styleRuns, fontWeight, text } = edited.node

@@ -1,5 +1,5 @@
 import type { GeometryPath } from '../../../document/records/geometry-path'
-import { definedEntries } from '../../../document/records/plain-data'
+import { definedEntries, isEmpty } from '../../../document/records/plain-data'
 import { liveRawNodeFields } from '../../../document/records/raw-fields'
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { NodeChange, VectorData } from '../../kiwi/node-change'
@@ -47,7 +47,7 @@ export function serializeGeometry(context: FigExportContext, node: SceneNode): N
       maskType: node.maskType === 'VECTOR' ? 'OUTLINE' : node.maskType,
       maskIsOutline: node.maskIsOutline || undefined,
     }),
-    vectorData: Object.keys(vectorData).length > 0 ? vectorData : undefined,
+    vectorData: isEmpty(vectorData) ? undefined : vectorData,
     fillGeometry: nonEmpty(fillGeometry),
     strokeGeometry: nonEmpty(node.strokeGeometry.map((path) => pathToKiwi(context, path))),
   })

@@ -1,5 +1,5 @@
 import { DEFAULT_MITER_LIMIT } from '../../../document/records/paint'
-import { definedEntries, isRecord, pickKeys } from '../../../document/records/plain-data'
+import { definedEntries, isRecord, pickKeys, unless } from '../../../document/records/plain-data'
 import { liveRawNodeFields, readLiveRawField } from '../../../document/records/raw-fields'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { parseGuid } from '../../kiwi/guid'
@@ -47,10 +47,6 @@ export function serializeNodeProps(context: FigExportContext, node: SceneNode): 
     starInnerScale: node.type === 'STAR' ? node.starInnerRadius : undefined,
     autoRename: unless(true, node.autoRename),
   })
-}
-
-function unless<T>(fallback: NoInfer<T>, value: T): T | undefined {
-  return value === fallback ? undefined : value
 }
 
 function bindPaints(

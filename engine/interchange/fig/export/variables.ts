@@ -1,3 +1,4 @@
+import { isEmpty } from '../../../document/records/plain-data'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { type GUID, guidToString, parseGuid, parseStrictGuid } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
@@ -36,7 +37,7 @@ export function serializeVariableBindings(context: FigExportContext, node: Scene
       variableField,
     })
   }
-  const hasBindings = Object.keys(guidsByKey).length > 0
+  const hasBindings = !isEmpty(guidsByKey)
   setOwnPluginData(node, 'boundVariables', hasBindings ? JSON.stringify(guidsByKey) : null)
   return entries.length > 0 ? { variableConsumptionMap: { entries } } : {}
 }

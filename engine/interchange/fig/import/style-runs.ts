@@ -1,4 +1,4 @@
-import { definedEntries } from '../../../document/records/plain-data'
+import { definedEntries, isEmpty } from '../../../document/records/plain-data'
 import type { RunStyle, StyleRun } from '../../../document/records/text-style'
 import { parseFontStyleName } from '../../../document/text/font-style-name'
 import type { NodeChange } from '../../kiwi/node-change'
@@ -18,7 +18,7 @@ export function importStyleRuns({ textData, fontSize }: NodeChange): StyleRun[] 
   const styles = new Map<number, RunStyle>()
   for (const entry of styleOverrideTable) {
     const style = importStyleOverride(entry, fontSize)
-    if (entry.styleID && Object.keys(style).length > 0) styles.set(entry.styleID, style)
+    if (entry.styleID && !isEmpty(style)) styles.set(entry.styleID, style)
   }
   const runs: StyleRun[] = []
   characterStyleIDs.forEach((id, index) => {

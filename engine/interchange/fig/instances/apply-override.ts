@@ -1,8 +1,9 @@
 import type { NodeId } from '../../../document/records/node-id'
 import type { NodeStroke } from '../../../document/records/paint'
+import { isEmpty } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import type { InstanceResolutionContext } from './context'
-import { isEmpty, updateAsImport } from './node-updates'
+import { updateAsImport } from './node-updates'
 import { swapInstance } from './swap-instance'
 
 export interface InstanceOverride {

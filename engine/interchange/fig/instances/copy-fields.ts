@@ -2,11 +2,11 @@ import { copyInstanceSyncedFields } from '../../../document/graph/synced-fields'
 import { markCopyOrigin, sameCopyOrigin } from '../../../document/records/copy-origin'
 import type { NodeId } from '../../../document/records/node-id'
 import { copyEffects, copyPaints, copyStrokes } from '../../../document/records/paint'
-import { omitKeys, pickKeys } from '../../../document/records/plain-data'
+import { isEmpty, omitKeys, pickKeys } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import { copyStyleRuns } from '../../../document/records/text-style'
 import { type InstanceResolutionContext, isProtected } from './context'
-import { differingFields, isEmpty } from './node-updates'
+import { differingFields } from './node-updates'
 
 const COPIED_SCALARS = [
   'text',

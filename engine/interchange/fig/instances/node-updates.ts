@@ -19,10 +19,6 @@ export function differingFields<Field extends keyof SceneNode>(
   return changes
 }
 
-export function isEmpty(record: object): boolean {
-  return Object.keys(record).length === 0
-}
-
 export const BOX_FIELDS = ['x', 'y', 'width', 'height'] as const
 
 export function hasSameSize(a: Size, b: Size): boolean {

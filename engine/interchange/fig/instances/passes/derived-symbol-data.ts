@@ -6,7 +6,7 @@ import {
   scaleGeometryPaths,
 } from '../../../../document/records/geometry-path'
 import type { NodeId } from '../../../../document/records/node-id'
-import { definedEntries, pickKeys } from '../../../../document/records/plain-data'
+import { definedEntries, isEmpty, pickKeys } from '../../../../document/records/plain-data'
 import type { Point } from '../../../../document/records/point'
 import type { NodeChanges, SceneNode } from '../../../../document/records/scene-node'
 import { copyDerivedTextGlyphs } from '../../../../document/records/text-style'
@@ -23,7 +23,7 @@ import { decomposeFigTransform } from '../../values/transform'
 import { applyOverride } from '../apply-override'
 import { buildCloneIndex, forEachClone } from '../clone-index'
 import { hasOutlines, type InstanceResolutionContext, importedInstances } from '../context'
-import { BOX_FIELDS, differingFields, isEmpty, updateAsImport } from '../node-updates'
+import { BOX_FIELDS, differingFields, updateAsImport } from '../node-updates'
 import { resolveOverridePath } from '../override-path'
 import { textMetricProps } from './symbol-override-props'
 

@@ -1,4 +1,9 @@
-import { assignDefined, definedEntries, pickKeys } from '../../../../document/records/plain-data'
+import {
+  assignDefined,
+  definedEntries,
+  isEmpty,
+  pickKeys,
+} from '../../../../document/records/plain-data'
 import type { NodeChanges } from '../../../../document/records/scene-node'
 import type { NodeChange } from '../../../kiwi/node-change'
 import { importArcData } from '../../import/geometry-fields'
@@ -15,7 +20,6 @@ import {
 import { nonEmpty } from '../../values/non-empty'
 import { importEffects, importPaints, importStrokes } from '../../values/paints'
 import { letterSpacingToPixels, lineHeightToPixels } from '../../values/text-metrics'
-import { isEmpty } from '../node-updates'
 
 const SAME_NAME_FIELDS = [
   'visible',
