@@ -21,7 +21,7 @@ export type ClipboardImageResolver = (
   hashes: string[],
 ) => Promise<ReadonlyMap<string, Uint8Array>>
 
-export interface CanvasRegistry {
+interface CanvasRegistry {
   library: GraphicsLibrary | null
   /** In registration order. */
   renderers: Set<CanvasRenderer>
@@ -33,7 +33,7 @@ export interface CanvasRegistry {
 /** How each page looked when it was last left. */
 type PageViewportStore = Map<NodeId, Viewport & { pageColor: Color }>
 
-export interface PageSession {
+interface PageSession {
   viewports: PageViewportStore
   /** Raised by every page switch and reset; a switch that has waited stops when it has changed. */
   switchToken: number
@@ -57,7 +57,7 @@ export type TextEditSnapshot = Pick<
 >
 
 /** The undo history within one vector edit. Its networks are in page coordinates. */
-export interface NodeEditHistory {
+interface NodeEditHistory {
   /** As the edit began. */
   original: VectorNetwork
   undoStack: VectorNetwork[]

@@ -3,7 +3,7 @@ import type { SceneGraph } from '../document/graph/scene-graph'
 import type { NodeId } from '../document/records/node-id'
 import type { EditorState, EditorTool, Viewport } from '../document/records/state/editor-state'
 
-export type RenderVersions = Pick<EditorState, 'renderVersion' | 'sceneVersion'>
+type RenderVersions = Pick<EditorState, 'renderVersion' | 'sceneVersion'>
 
 /** All synchronous. The graph's preview updates are not forwarded. */
 export interface EditorEvents extends Omit<NodeEvents, 'node:previewUpdated'> {

@@ -1,7 +1,7 @@
 import { clamp } from '../document/records/clamp'
 import type { FaceData } from './face'
 
-export interface WeightAxis {
+interface WeightAxis {
   readonly min: number
   readonly defaultValue: number
   readonly max: number

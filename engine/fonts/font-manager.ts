@@ -39,7 +39,7 @@ export interface FontFamilyOption {
   source: 'bundled' | 'local' | WebFontProviderId
 }
 
-export type FallbackFamiliesByScript = Map<FallbackPackScript, readonly string[]>
+type FallbackFamiliesByScript = Map<FallbackPackScript, readonly string[]>
 
 /**
  * Loads faces from the host, machine fonts, built-in files, the download cache and web services,

@@ -10,7 +10,7 @@ export type FontLoader = (
   characters: string,
 ) => Promise<FaceData | null>
 
-export interface NodeFontsResult {
+interface NodeFontsResult {
   /** The faces that no source had. */
   failedKeys: FontKey[]
   /** Whether every face was found, and a fallback font for every script that needs one. */

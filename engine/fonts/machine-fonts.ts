@@ -22,7 +22,7 @@ export interface LocalFontData extends MachineFontEntry {
   blob(): Promise<Blob>
 }
 
-export type QueryLocalFonts = () => Promise<LocalFontData[]>
+type QueryLocalFonts = () => Promise<LocalFontData[]>
 
 declare global {
   interface Window {

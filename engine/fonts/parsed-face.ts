@@ -15,7 +15,7 @@ export interface GlyphRun {
   advance: number
 }
 
-export type GlyphCoverage = 'has' | 'missing' | 'unknown'
+type GlyphCoverage = 'has' | 'missing' | 'unknown'
 
 const parsedFaces = new WeakMap<FaceData, ParsedFace | null>()
 

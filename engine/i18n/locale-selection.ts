@@ -11,7 +11,7 @@ export interface LocaleEnvironment {
   readonly navigator?: { readonly languages?: readonly string[]; readonly language?: string }
 }
 
-export interface LocaleSelection {
+interface LocaleSelection {
   /** The user's choice, or without one the browser's preferred language. */
   activeLocale: ReadonlyStore<string>
   /** Chooses and remembers a locale; an empty code returns to the browser's language. */

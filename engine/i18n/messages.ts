@@ -1,4 +1,4 @@
-export type MessageParams = Readonly<Record<string, string | number>>
+type MessageParams = Readonly<Record<string, string | number>>
 
 /** An English text with `{name}` placeholders. */
 interface MessageTemplate {

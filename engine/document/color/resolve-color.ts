@@ -10,14 +10,14 @@ import {
 import { displayP3CssText, srgbCssText } from './css-color'
 import { findFillOkhcl, findStrokeOkhcl, type HasPluginData } from './okhcl-data'
 
-export interface OklchColor {
+interface OklchColor {
   h: number
   c: number
   l: number
   a?: number
 }
 
-export interface ColorResolutionOptions {
+interface ColorResolutionOptions {
   /** Takes precedence over `documentColorSpace`. */
   colorSpace?: DocumentColorSpace
   documentColorSpace?: DocumentColorSpace

@@ -13,7 +13,7 @@ export const PADDING_FIELDS = {
   right: 'paddingRight',
 } as const satisfies Record<PaddingSide, keyof SceneNode>
 
-export interface SpacingGap extends BoundsRect {
+interface SpacingGap extends BoundsRect {
   /** Of the flow child before the gap. */
   index: number
 }

@@ -6,7 +6,7 @@ import { rotatedRectCorners } from './rotation'
 /** Gives a node's box origin (`getBoxOrigin`), which is not its rotated top-left corner. */
 export type BoxOriginGetter = (id: NodeId) => PagePoint
 
-export interface NodeEdges {
+interface NodeEdges {
   left: number
   right: number
   top: number

@@ -6,7 +6,7 @@ import { normalizeDegrees, rotatePoint, toDegrees, toRadians } from './rotation'
 
 export type HandleName = 'nw' | 'n' | 'ne' | 'e' | 'se' | 's' | 'sw' | 'w'
 
-export interface TransformDecomposition {
+interface TransformDecomposition {
   /** The node's own top-left corner. */
   x: number
   y: number

@@ -2,7 +2,7 @@ import type { EffectType, NodeEffect, NodeStroke, StrokeAlign } from '../records
 import type { SceneNode } from '../records/scene-node'
 
 /** How far painting reaches beyond each side of a box. */
-export interface Outsets {
+interface Outsets {
   left: number
   right: number
   top: number

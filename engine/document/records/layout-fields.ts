@@ -1,5 +1,5 @@
 export type LayoutMode = 'NONE' | 'HORIZONTAL' | 'VERTICAL' | 'GRID'
-export type LayoutDirection = 'AUTO' | 'LTR' | 'RTL'
+type LayoutDirection = 'AUTO' | 'LTR' | 'RTL'
 export type LayoutSizing = 'FIXED' | 'HUG' | 'FILL'
 export type PrimaryAxisAlign = 'MIN' | 'CENTER' | 'MAX' | 'SPACE_BETWEEN'
 export type CounterAxisAlign = 'MIN' | 'CENTER' | 'MAX' | 'STRETCH' | 'BASELINE'
@@ -11,7 +11,7 @@ export interface GridTrack {
   value: number
 }
 
-export interface GridPosition {
+interface GridPosition {
   column: number
   columnSpan: number
   row: number

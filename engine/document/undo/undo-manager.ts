@@ -6,7 +6,7 @@ export interface UndoEntry {
   coalesceKey?: string
 }
 
-export interface UndoBatch {
+interface UndoBatch {
   label: string
   entries: UndoEntry[]
   coalesceKey?: string

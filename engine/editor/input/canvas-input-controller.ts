@@ -20,7 +20,7 @@ import { updatePenHover } from './vector/pen-tool'
 
 const PEN_CURSOR = 'crosshair'
 
-export interface CanvasInputState {
+interface CanvasInputState {
   /** Pointer moves change a drag in place and notify nobody. */
   drag: CanvasDrag | null
   /** A CSS cursor to show instead of the tool's. */

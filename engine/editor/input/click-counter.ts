@@ -3,7 +3,7 @@ import type { ScreenPoint } from '../../document/records/point'
 const SEQUENCE_WINDOW_MS = 500
 const SEQUENCE_RADIUS = 5
 
-export interface ClickCounter {
+interface ClickCounter {
   /** Returns 1 for the first click of a sequence, 2 for a double click, and so on. */
   recordClick(point: ScreenPoint): number
   getClickCount(): number

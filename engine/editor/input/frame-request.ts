@@ -1,4 +1,4 @@
-export interface FrameRequest {
+interface FrameRequest {
   request(): void
   cancel(): void
 }

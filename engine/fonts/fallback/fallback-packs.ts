@@ -1,4 +1,4 @@
-export type CjkScript = 'cjk-sc' | 'cjk-tc' | 'cjk-jp' | 'cjk-kr'
+type CjkScript = 'cjk-sc' | 'cjk-tc' | 'cjk-jp' | 'cjk-kr'
 export type FallbackScript = CjkScript | 'arabic'
 /** "cjk" stands for any of the CJK scripts. */
 export type FallbackPackScript = FallbackScript | 'cjk'

@@ -2,7 +2,7 @@ import { readPackageFile } from '../built-in/built-in-font-files'
 import type { FaceData } from '../face'
 import { fontManager } from '../font-manager'
 
-export const CHINESE_FAMILY = 'Noto Sans SC'
+const CHINESE_FAMILY = 'Noto Sans SC'
 
 export function readChineseFont(): Promise<FaceData> {
   return readPackageFile('@expo-google-fonts/noto-sans-sc/400Regular/NotoSansSC_400Regular.ttf')

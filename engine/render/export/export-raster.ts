@@ -27,7 +27,7 @@ export interface RasterExportOptions {
 }
 
 /** What an export needs of a `CanvasRenderer`. */
-export interface RasterRenderer {
+interface RasterRenderer {
   renderSceneToCanvas(canvas: Canvas, graph: SceneGraph, pageId: NodeId): void
   renderNodesToCanvas(canvas: Canvas, graph: SceneGraph, nodeIds: readonly NodeId[]): void
   encodeRasterFallback: typeof encodeRasterFallback

@@ -1,5 +1,5 @@
 /** An object of the graphics library, which the garbage collector does not free. */
-export interface Deletable {
+interface Deletable {
   delete(): void
 }
 

@@ -15,7 +15,7 @@ import {
 } from './path-operations'
 
 /** The fields of a VECTOR node that replaces some siblings, in their parent's coordinates. */
-export type VectorProps = Pick<
+type VectorProps = Pick<
   SceneNode,
   'name' | 'x' | 'y' | 'width' | 'height' | 'fills' | 'vectorNetwork'
 >

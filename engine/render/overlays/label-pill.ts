@@ -4,7 +4,7 @@ import type { BoundsRect, ScreenPoint } from '../../document/records/point'
 import { drawLabelText } from './label-text'
 import { type OverlayPass, overlayFill, WHITE } from './overlay-pass'
 
-export interface LabelPill {
+interface LabelPill {
   text: string
   font: Font
   color: Rgb

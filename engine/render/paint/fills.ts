@@ -18,7 +18,7 @@ import { setPaintColor } from './paints'
 import { findPatternSource, layOutPatternTile } from './pattern-tile'
 import { adoptShader } from './shader'
 
-export interface FillContext extends PaintContext {
+interface FillContext extends PaintContext {
   /** The pattern sources being drawn further up; a pattern that reaches one of them stops there. */
   readonly patternStack?: readonly NodeId[]
 }

@@ -3,7 +3,7 @@ import type { FillPaint } from '../../document/records/paint'
 import type { Point, Size } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
 
-export interface PatternTile extends Size {
+interface PatternTile extends Size {
   scale: number
   /** Where the source is drawn inside the tile. */
   copies: Point[]

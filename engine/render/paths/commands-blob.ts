@@ -3,7 +3,7 @@ import { FLOAT_BYTES, forEachPathCommand, PathOpcode } from '../../document/reco
 import type { GraphicsLibrary } from '../library/graphics-library'
 import { buildPath, type PathSink } from './path-sink'
 
-export interface BlobCommand {
+interface BlobCommand {
   opcode: number
   args: number[]
 }

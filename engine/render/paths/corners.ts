@@ -1,7 +1,7 @@
 import type { SceneNode } from '../../document/records/scene-node'
 
 /** Top left, top right, bottom right, bottom left. */
-export type CornerRadii = [number, number, number, number]
+type CornerRadii = [number, number, number, number]
 
 export function cornerRadii(node: SceneNode): CornerRadii {
   const { cornerRadius } = node

@@ -1,4 +1,4 @@
-export const HISTORY_SIZE = 120
+const HISTORY_SIZE = 120
 
 export type ScenePictureMode = 'hit' | 'record' | 'volatile' | 'none'
 

@@ -1,7 +1,7 @@
 import type { BlendMode, Canvas, ColorFilter, ImageFilter, InputRect } from 'canvaskit-wasm'
 import type { PaintResources } from '../paint/paint-context'
 
-export interface LayerEffect {
+interface LayerEffect {
   blendMode?: BlendMode
   imageFilter?: ImageFilter | null
   colorFilter?: ColorFilter | null

@@ -12,7 +12,7 @@ export type NodePictureCache = Map<
 >
 
 /** What a walk found out about the scene. */
-export interface SceneStats {
+interface SceneStats {
   nodeCount: number
   culledCount: number
   /** Something was sized in screen pixels, so a recording is valid only at this zoom. */

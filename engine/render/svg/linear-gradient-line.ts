@@ -2,7 +2,7 @@ import { Matrix3 } from '../../document/geometry/matrix3'
 import type { Point } from '../../document/records/point'
 
 /** A linear gradient's bands are perpendicular to this line. */
-export interface GradientLine {
+interface GradientLine {
   start: Point
   end: Point
 }

@@ -27,7 +27,7 @@ export function measureTextNode(
 }
 
 /** The longest line and the height, rounded up. */
-export function paragraphSize(paragraph: Paragraph): Size {
+function paragraphSize(paragraph: Paragraph): Size {
   return {
     // Without any glyph the library reports the most negative float.
     width: Math.max(0, Math.ceil(paragraph.getLongestLine())),

@@ -5,7 +5,7 @@ import { fontManager } from '../../fonts/font-manager'
 import { deleteAll } from '../library/deletion'
 
 /** What has been worked out so far about one text content. */
-export interface ShapedText {
+interface ShapedText {
   missingCharacters?: string[]
   /** The latest measurement and the layout width that it was taken at. */
   measurement?: { layoutWidth: number; size: Size }

@@ -14,7 +14,7 @@ import { dropRow, type RowDropType } from './drop-row'
 import type { LayerTreeRow } from './layer-tree-items'
 import type { LayerTreeStore } from './layer-tree-store'
 
-export type RowDropInstruction = Extract<Instruction, { type: RowDropType }>
+type RowDropInstruction = Extract<Instruction, { type: RowDropType }>
 
 export interface LayerTreeDragState {
   draggingId: NodeId | null

@@ -1,7 +1,7 @@
 import type { NodeId } from '../../document/records/node-id'
 import type { LayerTreeRow } from './layer-tree-items'
 
-export interface RowVirtualizer {
+interface RowVirtualizer {
   scrollToIndex(index: number, options: { align: 'auto' }): void
 }
 

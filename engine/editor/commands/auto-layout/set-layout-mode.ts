@@ -8,7 +8,7 @@ import { applyChanges } from '../history/changes-entry'
 
 const NO_PADDING = { paddingTop: 0, paddingRight: 0, paddingBottom: 0, paddingLeft: 0 }
 
-export const AUTO_LAYOUT_DEFAULTS = {
+const AUTO_LAYOUT_DEFAULTS = {
   ...NO_PADDING,
   itemSpacing: 0,
   primaryAxisSizing: 'HUG',

@@ -20,7 +20,7 @@ import { centerNodesAt, pasteTargetId, pointInTarget } from './paste-target'
 
 const PASTE_OFFSET = 20
 
-export interface PasteOptions {
+interface PasteOptions {
   /** Deletes the selected nodes that are not locked, and puts the new nodes in their place. */
   replaceSelection?: boolean
 }

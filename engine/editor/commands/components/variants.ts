@@ -5,7 +5,7 @@ import type { EditorCommandContext } from '../../command-context'
 import { getComponentSetPropertyDefs } from './property-definitions'
 
 /** Variants that have the same value for every variant property. */
-export interface VariantConflict {
+interface VariantConflict {
   values: Record<string, string>
   componentIds: NodeId[]
 }

@@ -12,7 +12,7 @@ import type { EditorCommandContext } from '../../command-context'
 import { capturePositions, pushPositionsEntry } from '../history/changes-entry'
 
 export type Axis = 'horizontal' | 'vertical'
-export type Alignment = 'min' | 'center' | 'max'
+type Alignment = 'min' | 'center' | 'max'
 
 const AXIS_FIELDS = {
   horizontal: { start: 'x', size: 'width', boundStart: 'boundX' },

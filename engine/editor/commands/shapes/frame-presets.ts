@@ -14,7 +14,7 @@ import { select } from '../navigation/selection'
 import { viewportCenter } from '../navigation/viewport'
 import { createShape } from './create-shape'
 
-export interface FramePreset extends Size {
+interface FramePreset extends Size {
   name?: string
 }
 

@@ -14,7 +14,7 @@ import { validateEnteredContainer } from '../navigation/entered-container'
 const PLACEMENT_FIELDS = ['x', 'y', 'width', 'height', 'rotation', 'flipX', 'flipY'] as const
 
 /** Where some nodes are in the tree and in their parent. */
-export interface Arrangement {
+interface Arrangement {
   slots: ReadonlyMap<NodeId, ChildSlot>
   boxes: ReadonlyMap<NodeId, NodePlacement>
 }

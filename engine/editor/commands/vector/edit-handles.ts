@@ -17,7 +17,7 @@ import type {
 import type { EditorCommandContext } from '../../command-context'
 import { oppositeHandle } from './network/walk'
 
-export interface SetHandleOptions {
+interface SetHandleOptions {
   /** Frees the two handles of each other. */
   breakMirroring?: boolean
   /** Keeps the handle in line with the opposite one. */

@@ -1,7 +1,7 @@
 import type { Bounds } from '../../../document/records/point'
 import type { SnapGuide } from '../../../document/records/state/overlay-hints'
 
-export interface Snap {
+interface Snap {
   dx: number
   dy: number
   guides: SnapGuide[]

@@ -2,7 +2,7 @@ import type { Editor } from '../../create-editor'
 
 const BLINK_INTERVAL_MS = 530
 
-export interface CaretBlink {
+interface CaretBlink {
   /** Shows the caret and starts the interval anew, so that it stays visible while the user types. */
   resetBlink(): void
   stopBlink(): void

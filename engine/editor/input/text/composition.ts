@@ -15,7 +15,7 @@ interface CompositionSnapshot {
 }
 
 /** Moves what arrives in the text area, typed or composed by an input method, into the text. */
-export interface Composition {
+interface Composition {
   isComposing(): boolean
   onCompositionStart(): void
   onCompositionUpdate(data: string): void

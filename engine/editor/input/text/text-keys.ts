@@ -1,7 +1,7 @@
 import { deleteText, type EditedText, insertText } from './edited-text'
 import { toggleBold, toggleItalic, toggleUnderline } from './style-toggles'
 
-export type KeyStroke = Pick<KeyboardEvent, 'code' | 'shiftKey' | 'altKey' | 'ctrlKey' | 'metaKey'>
+type KeyStroke = Pick<KeyboardEvent, 'code' | 'shiftKey' | 'altKey' | 'ctrlKey' | 'metaKey'>
 
 const LEFT_MOVES = { plain: 'moveLeft', alt: 'moveWordLeft', mod: 'moveToLineStart' } as const
 const RIGHT_MOVES = { plain: 'moveRight', alt: 'moveWordRight', mod: 'moveToLineEnd' } as const

@@ -9,7 +9,7 @@ import { bytesToHex } from '../values/hex'
 /** SHA-1 digests of font files by `fontDigestKey`. */
 export type FontDigests = ReadonlyMap<string, Uint8Array>
 
-export interface GlyphOutlineProvider {
+interface GlyphOutlineProvider {
   /** Null when the font is not loaded. */
   getGlyphOutlineMetrics(
     family: string,

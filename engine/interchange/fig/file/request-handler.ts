@@ -30,7 +30,7 @@ export type PopulationReply =
   | { type: 'population-error'; error: string }
 
 export type FigWorkerRequest = FigParseRequest | PopulationRequest
-export type FigWorkerReply = FigParseReply | PopulationReply
+type FigWorkerReply = FigParseReply | PopulationReply
 
 export function isPopulationRequest(request: FigWorkerRequest): request is PopulationRequest {
   return typeof request === 'object' && request !== null && 'type' in request

@@ -22,7 +22,7 @@ import { figNodeSource } from './node-source'
 import { importTextFields } from './text-fields'
 import { importBoundVariables, importVariableModes } from './variable-bindings'
 
-export type ImportedNode = NodeChanges & { nodeType: ImportedNodeType }
+type ImportedNode = NodeChanges & { nodeType: ImportedNodeType }
 
 /** Converts one change without its children. Absent fields take their defaults. */
 export function importKiwiNode(change: NodeChange, blobs: Blobs): ImportedNode {

@@ -19,7 +19,7 @@ const VERTEX_WORDS = 3
 const SEGMENT_WORDS = 7
 const REGION_HEADER_WORDS = 2
 
-export interface MirroringStyles {
+interface MirroringStyles {
   table: NodeChange[]
   styleIds: Map<HandleMirroring, number>
 }

@@ -18,7 +18,7 @@ import type { SvgImportResult, SvgPath } from './parse-svg'
 const CROP_TOLERANCE = 0.5
 
 /** The frame's box in its parent, and the point of the SVG that lies at the frame's origin. */
-export interface SvgPlacement extends BoundsRect {
+interface SvgPlacement extends BoundsRect {
   offsetX: number
   offsetY: number
 }

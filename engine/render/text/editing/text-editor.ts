@@ -24,7 +24,7 @@ import {
 } from './text-geometry'
 
 /** What the text editor needs of a `CanvasRenderer`. */
-export interface ParagraphSource {
+interface ParagraphSource {
   readonly fontGeneration: number
   buildParagraph(node: SceneNode, color?: LibraryColor, options?: ParagraphOptions): Paragraph
 }

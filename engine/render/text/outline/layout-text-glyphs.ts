@@ -7,7 +7,7 @@ import { measuredLineBreaks, nominalLineHeight } from './measured-lines'
 import type { PlacedGlyph } from './placed-glyph'
 import { resolveOutlineFace, textOutlineSupport } from './text-outline-support'
 
-export interface TextGlyphLayout extends Size {
+interface TextGlyphLayout extends Size {
   glyphs: PlacedGlyph[]
 }
 

@@ -18,7 +18,7 @@ export interface DerivedBaseline {
   lineAscent: number
 }
 
-export interface DerivedGlyph extends Point {
+interface DerivedGlyph extends Point {
   /** The index within its glyph run. */
   glyphIndex: number
   firstCharacter: number

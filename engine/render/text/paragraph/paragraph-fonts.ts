@@ -8,7 +8,7 @@ import { fontManager } from '../../../fonts/font-manager'
 import { fontKeyOf } from '../../../fonts/node-fonts'
 
 /** What the shaper is asked for in one character style. */
-export interface ParagraphFont {
+interface ParagraphFont {
   families: string[]
   weight: number
   variations: FontVariation[]

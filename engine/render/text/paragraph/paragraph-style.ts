@@ -12,7 +12,7 @@ import type { GraphicsLibrary } from '../../library/graphics-library'
 import { paragraphFont } from './paragraph-fonts'
 
 /** What all styles of one paragraph have in common. */
-export interface ParagraphLook {
+interface ParagraphLook {
   color: LibraryColor
   /** Spreads the line height evenly above and below the glyphs, as CSS does. */
   halfLeading: boolean

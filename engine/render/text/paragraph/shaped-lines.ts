@@ -2,7 +2,7 @@ import type { GlyphRun, Paragraph, ShapedLine } from 'canvaskit-wasm'
 import { deleteAll } from '../../library/deletion'
 
 /** Maps a UTF-8 offset, as glyph runs report them, to the UTF-16 offset of the same character. */
-export type OffsetConverter = (utf8Offset: number) => number
+type OffsetConverter = (utf8Offset: number) => number
 
 export const MISSING_GLYPH = 0
 /** Joiners, variation selectors and the like, which no font needs a glyph for. */

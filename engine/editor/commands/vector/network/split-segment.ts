@@ -11,7 +11,7 @@ import type { Point } from '../../../../document/records/point'
 import type { VectorNetwork, VectorSegment } from '../../../../document/records/vector-network'
 import { loopVertices } from './walk'
 
-export interface PointOnSegment {
+interface PointOnSegment {
   segmentIndex: number
   /** The curve parameter, from 0 at the start to 1 at the end. */
   t: number
