@@ -12,7 +12,7 @@ import { separatedPoster } from '../testing/separated-poster'
 import { colorCheckFeature } from './color-check-feature'
 import type { ColorCheckReply, ColorCheckRequest } from './color-check-protocol'
 import { createRequestHandler } from './request-handler'
-import { type ColorCheckWorker, REQUEST_TIMEOUT_MS } from './text-color-check-client'
+import { REQUEST_TIMEOUT_MS, type TextColorCheckWorker } from './text-color-check-client'
 
 type Respond = (request: ColorCheckRequest) => ColorCheckReply | undefined
 
@@ -64,7 +64,7 @@ async function open(
     onmessage: null as ((event: MessageEvent) => void) | null,
     onerror: null as (() => void) | null,
     onmessageerror: null,
-  } satisfies ColorCheckWorker
+  } satisfies TextColorCheckWorker
   const startWorker = vi.fn(() => worker)
   const feature = colorCheckFeature(opened.island, {
     startWorker,

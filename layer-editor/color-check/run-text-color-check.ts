@@ -16,12 +16,12 @@ import {
   settleColorCheck,
   skipColorCheck,
 } from './color-check-record'
-import { type ColorCheckWorker, TextColorCheckClient } from './text-color-check-client'
+import { TextColorCheckClient, type TextColorCheckWorker } from './text-color-check-client'
 import { textLayerFingerprint } from './text-layer-fingerprint'
 
 export interface ColorCheckDeps {
   decodeImage(bytes: Uint8Array): Promise<ImageBitmap>
-  startWorker(): ColorCheckWorker
+  startWorker(): TextColorCheckWorker
 }
 
 interface Run {

@@ -10,7 +10,7 @@ import {
 export const REQUEST_TIMEOUT_MS = 15_000
 
 /** What the client uses of a `Worker`. */
-export interface ColorCheckWorker {
+export interface TextColorCheckWorker {
   postMessage(request: ColorCheckRequest, transfer: Transferable[]): void
   terminate(): void
   onmessage: ((event: MessageEvent<ColorCheckReply>) => void) | null
@@ -23,7 +23,7 @@ interface PendingRequest {
   timer: ReturnType<typeof setTimeout>
 }
 
-export function startColorCheckWorker(): ColorCheckWorker {
+export function startColorCheckWorker(): TextColorCheckWorker {
   return new Worker(new URL('./textColorVerification.worker.ts', import.meta.url), {
     type: 'module',
   })
@@ -35,7 +35,7 @@ export class TextColorCheckClient {
   private lastId = 0
   private stopped = false
 
-  constructor(private readonly worker: ColorCheckWorker) {
+  constructor(private readonly worker: TextColorCheckWorker) {
     worker.onmessage = ({ data }) => this.settle(data.id, data.result)
     worker.onerror = () => this.stop()
     worker.onmessageerror = () => this.stop()
