@@ -17,8 +17,15 @@ export interface LayerEditorMountOptions {
   onNotify: (message: string, tone: 'success' | 'error') => void
 }
 
-/**
- * Disposes the editor; further calls do nothing. With unsaved work it returns the promise of a
- * final save, and the window stays open until that settles.
- */
-export type LayerEditorDisposer = () => Promise<void> | undefined
+/** Disposes the editor; further calls do nothing. With unsaved work it starts a final save. */
+export type LayerEditorDisposer = () => FinalSave | undefined
+
+/** Resolves with null once the work is saved. Never rejects. */
+export type FinalSave = Promise<FailedSave | null>
+
+export interface FailedSave {
+  /** For the user. */
+  message: string
+  /** Absent when another attempt can't succeed. */
+  retry?: () => FinalSave
+}

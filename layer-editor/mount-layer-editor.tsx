@@ -61,13 +61,13 @@ export async function mountLayerEditor(
 
   return () => {
     if (island.disposed) return undefined
-    const lastSave = disposeIsland(island)
+    const finalSave = disposeIsland(island)
     // React can't unmount a root while it commits another, which is when the route calls this.
     queueMicrotask(() => {
       root.unmount()
       releaseEngine(editor)
     })
-    return lastSave
+    return finalSave
   }
 }
 

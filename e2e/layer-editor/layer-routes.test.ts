@@ -56,6 +56,13 @@ async function editDuringSave(): Promise<void> {
   await hideLayer('原图用户图层')
 }
 
+async function leaveWithFailingSave(leave: () => Promise<unknown>): Promise<void> {
+  running.service.control.failNext({ method: 'PATCH', path: DOCUMENT, status: 503 })
+  await hideLayer()
+  await leave()
+  await page.getByText('最后的修改未能保存').waitFor()
+}
+
 function received(method: string, path: string) {
   return running.service.control.requests({ method, path })
 }
@@ -248,6 +255,25 @@ test('a reload keeps the last edit and the window', async () => {
   await session.send('Page.reload')
   release()
   await page.waitForEvent('load')
+  await eye('显示').waitFor()
+})
+
+test('a final save that fails is reported on the next page, where it can be retried', async () => {
+  await openEditor()
+  await leaveWithFailingSave(() => navigateInPage(page, '/models'))
+  running.service.control.clearRequests()
+  await page.getByRole('button', { name: '重试保存' }).click()
+  await expect.poll(() => received('PATCH', DOCUMENT)).toHaveLength(1)
+  await page.goBack()
+  await eye('显示').waitFor()
+})
+
+test('a final save that fails keeps the window open; a retry updates the editor', async () => {
+  await openEditor()
+  const session = await page.context().newCDPSession(page)
+  await leaveWithFailingSave(() => session.send('Page.close'))
+  await eye('隐藏').waitFor({ state: 'attached' })
+  await page.getByRole('button', { name: '重试保存' }).click()
   await eye('显示').waitFor()
 })
 

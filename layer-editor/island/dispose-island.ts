@@ -1,20 +1,23 @@
 import type { LayerDocumentBody } from '../../contract/layer-document'
+import type { FinalSave } from '../../contract/layer-editor'
 import type { Island } from './island'
 import { describeError } from './notice'
 import { finishTextEdit } from './selection'
 import { buildSaveBody } from './sync/build-save-body'
 import { ensureSaved } from './sync/ensure-saved'
+import { canSaveNow } from './sync/save-if-dirty'
 
 /**
  * Ends the island; call it before the editor's renderers are released. While work is unsaved it
- * returns the promise of one last save, which never rejects. Further calls do nothing.
+ * starts a final save. Further calls do nothing.
  */
-export function disposeIsland(island: Island): Promise<void> | undefined {
+export function disposeIsland(island: Island): FinalSave | undefined {
   if (island.disposed) return undefined
   for (const feature of island.features) feature.beforeDispose?.()
   finishTextEdit(island)
   const { saveState } = island.store.getState()
-  const lastSave = saveState === 'saved' || saveState === 'conflict' ? undefined : saveOnce(island)
+  const finalSave =
+    saveState === 'saved' || saveState === 'conflict' ? undefined : startFinalSave(island)
 
   island.disposed = true
   for (const feature of island.features) feature.dispose?.()
@@ -22,24 +25,28 @@ export function disposeIsland(island: Island): Promise<void> | undefined {
   clearTimeout(island.zoomSettleTimer)
   island.screen?.removeZoomHandoff()
   island.screen = null
-  return lastSave
+  return finalSave
 }
 
-async function saveOnce(island: Island): Promise<void> {
-  const reportFailure = (reason: string) =>
-    island.onNotify(`最后的修改未能保存：${reason}`, 'error')
-  let body: LayerDocumentBody
+function startFinalSave(island: Island): FinalSave {
   try {
-    body = buildSaveBody(island)
+    return sendFinalBody(island, buildSaveBody(island))
   } catch (error) {
-    return reportFailure(describeError(error))
+    return Promise.resolve({ message: failureMessage(describeError(error)) })
   }
+}
+
+async function sendFinalBody(island: Island, body: LayerDocumentBody): FinalSave {
+  const { store } = island
   // A running save may return a newer body before this one is sent.
-  const withCurrentRevision = () => ({
-    ...body,
-    revision: island.store.getState().savedBody.revision,
-  })
-  if (await ensureSaved(island, withCurrentRevision)) return
-  // The alert line is gone with the screen.
-  reportFailure(island.store.getState().saveErrorText || '文档正在更新。')
+  const withCurrentRevision = () => ({ ...body, revision: store.getState().savedBody.revision })
+  if (await ensureSaved(island, withCurrentRevision)) return null
+  return {
+    message: failureMessage(store.getState().saveErrorText || '文档正在更新。'),
+    retry: canSaveNow(island) ? () => sendFinalBody(island, body) : undefined,
+  }
+}
+
+function failureMessage(reason: string): string {
+  return `最后的修改未能保存：${reason}`
 }

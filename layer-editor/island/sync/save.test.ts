@@ -226,13 +226,15 @@ describe('leaving', () => {
     expect(service.node('text')).toMatchObject({ x: 1, text: '再见' })
   })
 
-  test('teardown reports a last save that fails, and has none when all is saved', async () => {
+  test('teardown offers to retry a final save that fails, and has none when all is saved', async () => {
     expect(disposeIsland((await open()).island)).toBeUndefined()
-    const { island, service, onNotify, move } = await open()
+    const { island, service, move } = await open()
     move(1)
     service.failNext(SAVE)
-    await disposeIsland(island)
-    expect(onNotify).toHaveBeenCalledWith(expect.stringContaining(NETWORK_FAILURE), 'error')
+    const failure = await disposeIsland(island)
+    expect(failure?.message).toContain(NETWORK_FAILURE)
+    expect(await failure?.retry?.()).toBeNull()
+    expect(service.node('text')?.x).toBe(1)
   })
 })
 

@@ -154,7 +154,7 @@ function useAutoClose(
 }
 
 // All stacks share one container, so toasts never overlap.
-function ToastStack({ children }: { children: ReactNode }) {
+export function ToastStack({ children }: { children: ReactNode }) {
   return createPortal(
     <section className="ov-toasts" aria-label="通知" aria-live="polite">
       {children}

@@ -55,8 +55,8 @@ function useInstalledLayerHost() {
     setLayerHost(host)
     setInstalled(true)
     return () => {
-      // The editor's final save still needs the host.
-      void finalSaves.settled().then(() => {
+      // The editor's final save, and a retry of it, still need the host.
+      void finalSaves.finished().then(() => {
         if (getLayerHost() === host) setLayerHost(null)
       })
     }

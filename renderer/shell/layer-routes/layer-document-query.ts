@@ -31,6 +31,11 @@ export function useLayerDocument(documentId: string) {
   return query
 }
 
+/** An editor that shows the document starts over with the new copy. */
+export function refetchLayerDocument(queryClient: QueryClient, documentId: string): void {
+  void queryClient.invalidateQueries({ queryKey: layerDocumentKey(documentId) })
+}
+
 export function storeLayerDocument(
   queryClient: QueryClient,
   response: LayerDocumentResponse,

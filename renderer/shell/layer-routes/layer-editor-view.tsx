@@ -11,6 +11,7 @@ import { Button } from '../../ui/button'
 import { InlineAlert } from '../../ui/feedback/inline-alert'
 import { useToast } from '../frame/toast'
 import { useFinalSaves } from './final-saves'
+import { refetchLayerDocument } from './layer-document-query'
 import './layer-editor-view.css'
 import { LayerLoadingShell } from './layer-loading-shell'
 import { ReviewControlsGuide } from './review-controls-guide'
@@ -36,6 +37,10 @@ export function LayerEditorView({
   const [stage, setStage] = useState<string>()
   const [error, setError] = useState<string>()
 
+  // A double click must not add two history entries.
+  const leaveFor = (path: string) =>
+    void navigate(path, { replace: location.pathname + location.search === path })
+
   const start = useEffectEvent((element: HTMLElement) => {
     return startLayerEditor(element, {
       document,
@@ -45,8 +50,8 @@ export function LayerEditorView({
       onStage: setStage,
       onReady: () => setReady(true),
       onFailure: setError,
-      onNavigateWorkspace: () => void navigate('/index'),
-      onNavigateProject: (id) => void navigate(projectPath(id)),
+      onNavigateWorkspace: () => leaveFor('/index'),
+      onNavigateProject: (id) => leaveFor(projectPath(id)),
       onProjectRenamed: () => void queryClient.invalidateQueries({ queryKey: PROJECT_LIST_KEY }),
       onNotify: pushToast,
     })
@@ -55,9 +60,10 @@ export function LayerEditorView({
   useEffect(() => {
     const disposeEditor = start(host.current!)
     let restartTimer: ReturnType<typeof setTimeout> | undefined
+    const refetch = () => refetchLayerDocument(queryClient, document.id)
     const dispose = (unloadEvent?: BeforeUnloadEvent) => {
       const save = disposeEditor()
-      if (save !== undefined) finalSaves.track(save, unloadEvent)
+      if (save !== undefined) finalSaves.track(save, { unloadEvent, onRetry: refetch })
     }
     const onBeforeUnload = (event: BeforeUnloadEvent) => {
       dispose(event)
@@ -71,7 +77,7 @@ export function LayerEditorView({
       clearTimeout(restartTimer)
       dispose()
     }
-  }, [finalSaves])
+  }, [finalSaves, queryClient, document.id])
 
   return (
     <>

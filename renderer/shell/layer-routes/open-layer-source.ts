@@ -8,7 +8,7 @@ import {
   type LayerDocumentSource,
   type LocalSourceEvents,
 } from '../../layer-host/layer-host'
-import type { FinalSaves } from './final-saves'
+import type { FinalSaves } from './create-final-saves'
 import { storeLayerDocument } from './layer-document-query'
 
 /** Finds or creates the layer document of the image named in the query, and returns its id. */

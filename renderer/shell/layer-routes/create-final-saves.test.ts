@@ -1,0 +1,32 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { FailedSave } from '../../../contract/layer-editor'
+import { createFinalSaves } from './create-final-saves'
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('a save that hangs cancels the close and warns until it arrives', async () => {
+  vi.useFakeTimers()
+  const window = Object.assign(new EventTarget(), { close: vi.fn() })
+  vi.stubGlobal('window', window)
+  const mayClose = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const { track, warnings } = createFinalSaves()
+  let finish = (_: FailedSave | null) => {}
+  track(
+    new Promise((resolve) => {
+      finish = resolve
+    }),
+  )
+
+  expect(mayClose()).toBe(false)
+  await vi.runAllTimersAsync()
+  expect(warnings.getState()).toHaveLength(1)
+  expect(mayClose()).toBe(true)
+
+  finish(null)
+  await vi.runAllTimersAsync()
+  expect(warnings.getState()).toEqual([])
+  expect(window.close).not.toHaveBeenCalled()
+})

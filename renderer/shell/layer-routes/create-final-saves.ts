@@ -1,0 +1,102 @@
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import type { FailedSave, FinalSave } from '../../../contract/layer-editor'
+
+const TIMEOUT_MS = 10_000
+const SLOW_SAVE: FailedSave = { message: '最后的修改仍未保存完成，现在关闭窗口会丢失这些修改。' }
+
+interface SaveWarning {
+  id: number
+  message: string
+  retry?: () => void
+  dismiss: () => void
+}
+
+interface TrackOptions {
+  /** Pass it when the window is already closing. */
+  unloadEvent?: BeforeUnloadEvent
+  /** The user has started the save again, so a copy of the document read since is out of date. */
+  onRetry?: () => void
+}
+
+/** The saves that editors start when they are disposed, and that outlive their page. */
+export interface FinalSaves {
+  /**
+   * Postpones closing the window until the save has succeeded. One that fails or times out adds a
+   * warning and cancels the close; the next close goes through.
+   */
+  track(save: FinalSave, options?: TrackOptions): void
+  /** Await it before reading a document, which would otherwise be out of date. */
+  settled(): Promise<void>
+  /** Like `settled`, but also waits until no failed save can be retried anymore. */
+  finished(): Promise<void>
+  readonly warnings: StoreApi<readonly SaveWarning[]>
+}
+
+export function createFinalSaves(): FinalSaves {
+  const warnings = createStore<readonly SaveWarning[]>(() => [])
+  /** Each resolves with whether its save succeeded in time. */
+  const pending = new Set<Promise<boolean>>()
+  let lastId = 0
+
+  async function settled(): Promise<void> {
+    // React unmounts a parent before its children, so the editor's save may not have started yet.
+    await Promise.resolve()
+    await Promise.all(pending)
+  }
+
+  async function finished(): Promise<void> {
+    await settled()
+    if (warnings.getState().length === 0) return
+    await new Promise<void>((resolve) => {
+      const unsubscribe = warnings.subscribe(() => {
+        unsubscribe()
+        resolve()
+      })
+    })
+    return finished()
+  }
+
+  function postponeClose(event: BeforeUnloadEvent): void {
+    event.preventDefault()
+    void Promise.all(pending).then((saved) => saved.every(Boolean) && window.close())
+  }
+
+  function dismiss(id: number): void {
+    warnings.setState((shown) => shown.filter((warning) => warning.id !== id), true)
+  }
+
+  function warn(id: number, { message, retry }: FailedSave, onRetry?: () => void): void {
+    const warning: SaveWarning = { id, message, dismiss: () => dismiss(id) }
+    if (retry) {
+      warning.retry = () => {
+        track(retry(), { onRetry })
+        onRetry?.()
+      }
+    }
+    warnings.setState((shown) => [...shown, warning], true)
+  }
+
+  function track(save: FinalSave, { unloadEvent, onRetry }: TrackOptions = {}): void {
+    const id = ++lastId
+    const outcome = new Promise<boolean>((resolve) => {
+      const report = (failure: FailedSave | null) => {
+        clearTimeout(timer)
+        // A slow save reports twice.
+        dismiss(id)
+        if (failure) warn(id, failure, onRetry)
+        resolve(!failure)
+      }
+      const timer = setTimeout(report, TIMEOUT_MS, SLOW_SAVE)
+      void save.then(report)
+    })
+    pending.add(outcome)
+    window.addEventListener('beforeunload', postponeClose)
+    void outcome.then(() => {
+      pending.delete(outcome)
+      if (pending.size === 0) window.removeEventListener('beforeunload', postponeClose)
+    })
+    if (unloadEvent) postponeClose(unloadEvent)
+  }
+
+  return { track, settled, finished, warnings }
+}
