@@ -1,8 +1,12 @@
+import { clamp } from '../../../engine/document/records/clamp'
 import type { NodeId } from '../../../engine/document/records/node-id'
 import type { NodeChanges, SceneNode } from '../../../engine/document/records/scene-node'
 import { canEditNode } from '../gates'
 import type { Island } from '../island'
 import { selectedNode } from '../selection'
+
+/** Far beyond any canvas. Larger values can overflow in the text layout, and are saved as null. */
+const MAX_FIELD_VALUE = 1_000_000
 
 export interface EditOptions {
   /** The selected layer by default. A field that commits on blur names the layer it was typed for. */
@@ -37,7 +41,7 @@ export function editLayer(
   editor.requestRender()
 }
 
-/** A number field's value; anything that is not a finite number counts as 0. */
-export function finiteOrZero(value: number): number {
-  return Number.isFinite(value) ? value : 0
+/** A number field's value, within bounds; anything that is not a finite number counts as 0. */
+export function fieldValue(value: number): number {
+  return Number.isFinite(value) ? clamp(value, -MAX_FIELD_VALUE, MAX_FIELD_VALUE) : 0
 }

@@ -4,7 +4,7 @@ import type {
 } from '../../../engine/document/records/text-style'
 import type { Island } from '../island'
 import { runTextFit } from '../text/run-text-fit'
-import { type EditOptions, editableText, editLayer, finiteOrZero } from './edit-layer'
+import { type EditOptions, editableText, editLayer, fieldValue } from './edit-layer'
 
 const MIN_LINE_HEIGHT = 0.5
 
@@ -37,7 +37,7 @@ export function setVerticalAlign(island: Island, textAlignVertical: TextAlignVer
 export function setLineHeight(island: Island, value: number, options?: EditOptions): void {
   const node = editableText(island, options)
   if (!node) return
-  const factor = Math.max(MIN_LINE_HEIGHT, finiteOrZero(value))
+  const factor = Math.max(MIN_LINE_HEIGHT, fieldValue(value))
   const styleRuns = node.styleRuns.map((run) => ({
     ...run,
     style: { ...run.style, lineHeight: factor * (run.style.fontSize ?? node.fontSize) },

@@ -40,6 +40,13 @@ async function open(options: Parameters<typeof openIsland>[1] = {}) {
   return opened
 }
 
+test('a huge number cannot make the saved document unreadable', async () => {
+  const { island, service } = await open({ renderer: true })
+  setLineHeight(island, 1e308)
+  await ensureSaved(island)
+  expect(service.node('text')).toMatchObject({ height: expect.any(Number), line_height: 1e6 })
+})
+
 test('a number goes to the layer it was typed for, within its limits', async () => {
   const { island, editor, node } = await open()
   setGeometry(island, 'x', Number.NaN, { nodeId: 'box' })

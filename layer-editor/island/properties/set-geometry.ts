@@ -1,7 +1,7 @@
 import { clamp } from '../../../engine/document/records/clamp'
 import type { SceneNode } from '../../../engine/document/records/scene-node'
 import type { Island } from '../island'
-import { type EditOptions, editableLayer, editLayer, finiteOrZero } from './edit-layer'
+import { type EditOptions, editableLayer, editLayer, fieldValue } from './edit-layer'
 
 const UNDO_LABELS = {
   x: '修改 X',
@@ -31,7 +31,7 @@ export function setGeometry(
   editLayer(
     island,
     node,
-    { [field]: toNodeValue(field, finiteOrZero(value)) },
+    { [field]: toNodeValue(field, fieldValue(value)) },
     UNDO_LABELS[field],
     options,
   )

@@ -1,7 +1,7 @@
 import type { NodeEffect } from '../../../engine/document/records/paint'
 import { fromPickerColor, type PickerColor } from '../../text-style/picker-color'
 import type { Island } from '../island'
-import { type EditOptions, editableText, editLayer, finiteOrZero } from './edit-layer'
+import { type EditOptions, editableText, editLayer, fieldValue } from './edit-layer'
 
 function newShadow(): NodeEffect {
   return {
@@ -51,7 +51,7 @@ export function setShadowColor(island: Island, color: PickerColor, options?: Edi
 }
 
 export function setShadowBlur(island: Island, blur: number, options?: EditOptions): void {
-  updateTextShadow(island, { radius: Math.max(0, finiteOrZero(blur)) }, '修改阴影模糊', options)
+  updateTextShadow(island, { radius: Math.max(0, fieldValue(blur)) }, '修改阴影模糊', options)
 }
 
 export function setShadowOffset(
@@ -62,5 +62,5 @@ export function setShadowOffset(
 ): void {
   const { offset } = editableText(island, options)?.effects.find(isShadow) ?? newShadow()
   const label = `修改阴影${axis.toUpperCase()}偏移`
-  updateTextShadow(island, { offset: { ...offset, [axis]: finiteOrZero(value) } }, label, options)
+  updateTextShadow(island, { offset: { ...offset, [axis]: fieldValue(value) } }, label, options)
 }

@@ -2,7 +2,7 @@ import type { NodeStroke } from '../../../engine/document/records/paint'
 import { colorFill } from '../../document/layer-color'
 import { fromPickerColor, type PickerColor } from '../../text-style/picker-color'
 import type { Island } from '../island'
-import { type EditOptions, editableText, editLayer, finiteOrZero } from './edit-layer'
+import { type EditOptions, editableText, editLayer, fieldValue } from './edit-layer'
 
 function newStroke(): NodeStroke {
   return {
@@ -51,5 +51,5 @@ export function setStrokeColor(island: Island, picked: PickerColor, options?: Ed
 }
 
 export function setStrokeWidth(island: Island, width: number, options?: EditOptions): void {
-  updateTextStroke(island, { weight: Math.max(0, finiteOrZero(width)) }, '修改描边宽度', options)
+  updateTextStroke(island, { weight: Math.max(0, fieldValue(width)) }, '修改描边宽度', options)
 }

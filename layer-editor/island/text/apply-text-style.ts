@@ -4,7 +4,7 @@ import {
 } from '../../text-style/build-text-style-change'
 import { isUniformly, type TextStyle } from '../../text-style/text-style-summary'
 import type { Island } from '../island'
-import { type EditOptions, editableText, editLayer, finiteOrZero } from '../properties/edit-layer'
+import { type EditOptions, editableText, editLayer, fieldValue } from '../properties/edit-layer'
 import { runTextFit } from './run-text-fit'
 import { textSelectionInfo } from './text-selection-info'
 
@@ -32,7 +32,7 @@ export function applyTextStyle(
 }
 
 export function setFontSize(island: Island, size: number, options?: EditOptions): void {
-  applyTextStyle(island, { fontSize: Math.max(1, finiteOrZero(size)) }, '修改字号', options)
+  applyTextStyle(island, { fontSize: Math.max(1, fieldValue(size)) }, '修改字号', options)
 }
 
 export function toggleDecoration(island: Island, decoration: 'UNDERLINE' | 'STRIKETHROUGH'): void {
