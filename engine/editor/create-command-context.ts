@@ -52,7 +52,10 @@ export function createCommandContext(
   const context: EditorCommandContext = {
     graph,
     state,
-    undo: new UndoManager({ decorate: (entry) => withDerivedChanges(context, entry) }),
+    undo: new UndoManager({
+      decorate: (entry) => withDerivedChanges(context, entry),
+      onRecorded: () => bus.emit('history:recorded'),
+    }),
     canvases: { library: null, renderers: new Set(), current: null, textEditor: null },
     pages: { viewports: new Map(), switchToken: 0, resetEpoch: 0, populationClient: null },
     derivedChanges: new DerivedChangeRecorder(),

@@ -16,5 +16,7 @@ export interface EditorEvents extends Omit<NodeEvents, 'node:previewUpdated'> {
   'viewport:changed': [viewport: Viewport, oldViewport: Viewport]
   /** Before undo, redo and commands that remove or regroup nodes: a drag or text edit must finish. */
   'history:will-change': []
+  /** An edit has become an undo entry, which may be after its last render request. */
+  'history:recorded': []
   'clipboard:images-missing': [report: { total: number; missing: number; fetchAttempted: boolean }]
 }

@@ -85,7 +85,12 @@ export function activeRepairCanvas(island: Island): RepairCanvas {
 }
 
 export function canStepHistory(island: Island, step: 'canUndo' | 'canRedo'): boolean {
-  if (!usesRepairHistory(island)) return !editingLocked(island)
+  if (!usesRepairHistory(island)) {
+    const { undo, state } = island.editor
+    // Typed text gets its entry only when the edit is committed, which undo does first.
+    const isTyping = step === 'canUndo' && state.editingTextId !== null
+    return !editingLocked(island) && (undo[step] || isTyping)
+  }
   const state = island.store.getState()
   return (
     state.repairHistory[step] &&

@@ -29,6 +29,7 @@ export function subscribeToEditor(island: Island): (() => void)[] {
     // Every node event is followed by this one.
     editor.onEditorEvent('render:requested', () => bumpViewTick(island)),
     editor.onEditorEvent('viewport:changed', () => bumpViewTick(island)),
+    editor.onEditorEvent('history:recorded', () => bumpViewTick(island)),
     trackDragPreviews(island),
     editor.onEditorEvent('tool:changed', (activeTool) => store.setState({ activeTool })),
     finishTextEditOnLock(island),

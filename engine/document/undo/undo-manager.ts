@@ -16,6 +16,8 @@ interface UndoOptions {
   limit?: number
   /** Wraps the entry of each edit as it is recorded. Deferred entries stay as they are. */
   decorate?(entry: UndoEntry): UndoEntry
+  /** An entry has reached the undo stack. */
+  onRecorded?(): void
 }
 
 const DEFAULT_LIMIT = 200
@@ -33,10 +35,16 @@ export class UndoManager {
   /** No limit unless it is a finite number above 0. */
   readonly limit: number
   private readonly decorate: (entry: UndoEntry) => UndoEntry
+  private readonly onRecorded?: () => void
 
-  constructor({ limit = DEFAULT_LIMIT, decorate = (entry) => entry }: UndoOptions = {}) {
+  constructor({
+    limit = DEFAULT_LIMIT,
+    decorate = (entry) => entry,
+    onRecorded,
+  }: UndoOptions = {}) {
     this.limit = limit
     this.decorate = decorate
+    this.onRecorded = onRecorded
   }
 
   get isBatching(): boolean {
@@ -177,6 +185,7 @@ export class UndoManager {
     }
     this.redoStack = []
     this.trimUndoStack()
+    this.onRecorded?.()
   }
 
   trimUndoStack(): void {
