@@ -204,6 +204,40 @@ test('keys go to the text being edited or to a field before they are shortcuts',
   expect(layers).toMatchObject([{ id: 'title' }, { type: 'ellipse', name: '圆形' }])
 })
 
+test('an input method goes on typing on the canvas after a panel control was used', async () => {
+  const editor = await open()
+  const { page, properties } = editor
+  await editTitle(editor)
+  const uses = {
+    一: () => editor.setField('字号', 40),
+    二: () => properties.getByLabel('启用阴影').check(),
+    三: async () => {
+      await editor.button('填充颜色').click()
+      await editor.button('关闭颜色选择器').click()
+    },
+  }
+  for (const [character, use] of Object.entries(uses)) {
+    await use()
+    await page.locator('body > textarea:focus').waitFor({ state: 'attached' })
+    await editor.compose(['y'], character)
+  }
+  await editor.row('秋日礼盒一二三').waitFor()
+})
+
+test('undo and redo are enabled only while there is a step to take', async () => {
+  const editor = await open()
+  const enabled = () => Promise.all(['撤销', '重做'].map((name) => editor.tool(name).isEnabled()))
+  expect(await enabled()).toEqual([false, false])
+  await editor.drag([600, 550], [300, 300])
+  expect(await enabled()).toEqual([true, false])
+  await editor.tool('撤销').click()
+  expect(await enabled()).toEqual([false, true])
+  await editTitle(editor)
+  await editor.page.keyboard.type('a')
+  await editor.tool('撤销').click()
+  await editor.row('秋日礼盒').waitFor()
+})
+
 test('a font chosen from the list brings its weights', async () => {
   const editor = await open()
   const { page } = editor

@@ -10,6 +10,7 @@ import { editingLocked } from '../../island/gates'
 import { useIsland, useIslandState, useIslandValue } from '../island-context'
 import { attachClickToEdit } from './attach-click-to-edit'
 import { trackImeCaret } from './ime-caret'
+import { useCanvasTextFocus } from './use-canvas-text-focus'
 
 /** The canvas element with the engine's pointer and text input. */
 export function InteractiveCanvas() {
@@ -17,6 +18,7 @@ export function InteractiveCanvas() {
   const { canvasRef, canvas } = useCanvasContext()
   const input = useCanvasInput({ keepParents: true })
   useTextEditInput()
+  useCanvasTextFocus()
   const cursorOverride = useCursorOverride(input)
   const cursor = useIslandValue(() => canvasCursor(island, cursorOverride))
   const disabled = useIslandValue(editingLocked)

@@ -1,0 +1,31 @@
+import { useEffect } from 'react'
+import { createFrameRequest } from '../../../engine/editor/input/frame-request'
+import { findHiddenTextArea } from './canvas-text-focus'
+
+/** Controls that have no use for the focus once they were clicked, unless a popover holds them. */
+const CLICKED_CONTROL =
+  ':is(button, [type="checkbox"]):not(:focus-visible, .ov-popover *, dialog *)'
+
+/**
+ * Gives the focus back to the text being edited once the user is done with a control. An input
+ * method composes only in a focused text field, so forwarding its keys is not enough.
+ */
+export function useCanvasTextFocus(): void {
+  useEffect(() => {
+    const listeners = new AbortController()
+    const { signal } = listeners
+    const focusText = () => findHiddenTextArea()?.focus({ preventScroll: true })
+    // A frame later the focus has arrived, and the Enter that left a field is over.
+    const afterFocusMove = createFrameRequest(() => {
+      if (document.activeElement?.matches(`body, ${CLICKED_CONTROL}`)) focusText()
+    })
+    const onChange = ({ target }: Event) => target instanceof HTMLSelectElement && focusText()
+    document.addEventListener('focusin', afterFocusMove.request, { signal })
+    document.addEventListener('focusout', afterFocusMove.request, { signal })
+    document.addEventListener('change', onChange, { signal })
+    return () => {
+      listeners.abort()
+      afterFocusMove.cancel()
+    }
+  }, [])
+}
