@@ -20,7 +20,10 @@ export function toggleLayerVisibility(island: Island, id: NodeId): void {
 }
 
 export function toggleLayerLock(island: Island, id: NodeId): void {
-  if (canToggle(island, id)) island.editor.toggleNodeLock(id)
+  if (!canToggle(island, id)) return
+  island.editor.toggleNodeLock(id)
+  // Tracking ignores changes to a source edit group that was never saved.
+  markDocumentDirty(island, id)
 }
 
 export async function toggleRowVisibility(island: Island, row: LayerRow): Promise<void> {

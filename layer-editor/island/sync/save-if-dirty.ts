@@ -43,7 +43,8 @@ export function saveNow(island: Island): void {
 async function save(island: Island, buildBody: BuildBody): Promise<boolean> {
   const { store } = island
   const editMark = store.getState().editCounter
-  store.setState({ saveState: 'saving', saveErrorText: '' })
+  // An earlier error stays: removing the alert bar would shift the screen at every retry.
+  store.setState({ saveState: 'saving' })
   try {
     const body = buildBody(island)
     const document = await sendBody(island, body)
@@ -53,6 +54,7 @@ async function save(island: Island, buildBody: BuildBody): Promise<boolean> {
       currentDocument: document,
       savedBody: structuredClone(document.document),
       saveState: editCounter === editMark ? 'saved' : 'dirty',
+      saveErrorText: '',
     })
     return true
   } catch (error) {
