@@ -114,7 +114,8 @@ export class EditorDriver {
 
   /** Where the current view shows the document, in client pixels. */
   async imageBounds() {
-    const image = '.single-canvas-shadow, .comparison-panel > .canvas-host[data-current="true"]'
+    const image =
+      '.single-canvas-shadow, .layer-comparison-panel > .canvas-host[data-current="true"]'
     return (await this.page.locator(image).boundingBox())!
   }
 

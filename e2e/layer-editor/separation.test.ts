@@ -47,7 +47,7 @@ test('a result is revealed with its texts fitted and their colors corrected', {
   await finish(editor)
 
   await page.getByText('图文分离完成').waitFor()
-  const workspace = page.locator('.comparison-workspace')
+  const workspace = page.locator('.layer-success-comparison')
   expect(await workspace.getAttribute('inert')).not.toBeNull()
   expect(await editor.button('跳过引导').count()).toBe(0)
   const corrected = {

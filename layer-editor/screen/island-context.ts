@@ -1,6 +1,8 @@
 import { createContext, use, useRef } from 'react'
 import { useStore } from 'zustand'
+import type { NodeId } from '../../engine/document/records/node-id'
 import { valuesEqual } from '../../engine/document/records/plain-data'
+import type { SceneNode } from '../../engine/document/records/scene-node'
 import type { Island } from '../island/island'
 import type { IslandState } from '../island/state'
 
@@ -28,5 +30,16 @@ export function useIslandValue<Value>(select: (island: Island) => Value): Value 
     const value = select(island)
     if (!last.current || !valuesEqual(last.current.value, value)) last.current = { value }
     return last.current.value
+  })
+}
+
+/** `useIslandValue` for one node; undefined once that is gone. */
+export function useNodeValue<Value>(
+  id: NodeId,
+  select: (node: SceneNode) => Value,
+): Value | undefined {
+  return useIslandValue(({ editor }) => {
+    const node = editor.graph.getNode(id)
+    return node && select(node)
   })
 }

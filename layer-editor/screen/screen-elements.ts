@@ -33,5 +33,5 @@ export function currentCanvasHost({ stage }: ScreenElements): HTMLElement | null
 
 /** The shown panels of the comparison workspace, the source first. */
 export function comparisonPanels({ stage }: ScreenElements): HTMLElement[] {
-  return [...(stage.current?.querySelectorAll<HTMLElement>('.comparison-panel') ?? [])]
+  return [...(stage.current?.querySelectorAll<HTMLElement>('.layer-comparison-panel') ?? [])]
 }

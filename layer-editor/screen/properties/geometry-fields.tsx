@@ -5,7 +5,7 @@ import {
   geometryValue,
   setGeometry,
 } from '../../island/properties/set-geometry'
-import { useIsland, useIslandValue } from '../island-context'
+import { useIsland, useNodeValue } from '../island-context'
 
 interface FieldOptions {
   field: GeometryField
@@ -38,10 +38,7 @@ export function GeometryFields({ nodeId }: { nodeId: NodeId }) {
 
 function GeometryNumberField({ nodeId, field, ...options }: FieldOptions & { nodeId: NodeId }) {
   const island = useIsland()
-  const value = useIslandValue(({ editor }) => {
-    const node = editor.graph.getNode(nodeId)
-    return node ? geometryValue(node, field) : 0
-  })
+  const value = useNodeValue(nodeId, (node) => geometryValue(node, field)) ?? 0
   return (
     <NumberField
       {...options}

@@ -2,6 +2,7 @@ import type { NodeId } from '../../../engine/document/records/node-id'
 import { Checkbox } from '../../../renderer/ui/fields/checkbox'
 import { NumberField } from '../../../renderer/ui/fields/number-field'
 import { paintColor } from '../../document/layer-color'
+import { findVisibleShadow, findVisibleStroke } from '../../document/write-layer-node'
 import {
   setShadowBlur,
   setShadowColor,
@@ -15,7 +16,7 @@ import {
 } from '../../island/properties/text-stroke'
 import { toPickerColor } from '../../text-style/picker-color'
 import { LayerColorPicker } from '../color-picker/layer-color-picker'
-import { useIsland, useIslandValue } from '../island-context'
+import { useIsland, useNodeValue } from '../island-context'
 
 const OFFSET_FIELDS = [
   ['x', '阴影横向偏移'],
@@ -33,9 +34,7 @@ export function TextEffectFields({ nodeId }: { nodeId: NodeId }) {
 
 function StrokeFields({ nodeId }: { nodeId: NodeId }) {
   const island = useIsland()
-  const stroke = useIslandValue(({ editor }) =>
-    editor.graph.getNode(nodeId)?.strokes.find(({ visible }) => visible),
-  )
+  const stroke = useNodeValue(nodeId, findVisibleStroke)
   return (
     <>
       <Checkbox
@@ -73,11 +72,7 @@ function StrokeFields({ nodeId }: { nodeId: NodeId }) {
 
 function ShadowFields({ nodeId }: { nodeId: NodeId }) {
   const island = useIsland()
-  const shadow = useIslandValue(({ editor }) =>
-    editor.graph
-      .getNode(nodeId)
-      ?.effects.find(({ type, visible }) => type === 'DROP_SHADOW' && visible),
-  )
+  const shadow = useNodeValue(nodeId, findVisibleShadow)
   return (
     <>
       <Checkbox

@@ -15,9 +15,8 @@ import type { ComponentProps } from 'react'
 import type { NodeId } from '../../../engine/document/records/node-id'
 import { NumberField } from '../../../renderer/ui/fields/number-field'
 import { IconButton } from '../../../renderer/ui/icon-button'
-import { DEFAULT_LINE_HEIGHT } from '../../document/read-layer-node'
+import { lineHeightFactor } from '../../document/write-layer-node'
 import { isBoldWeight } from '../../fonts/family-weights'
-import type { Island } from '../../island/island'
 import {
   HORIZONTAL_ALIGN_LABELS,
   setHorizontalAlign,
@@ -32,7 +31,7 @@ import { fontState } from '../../island/text/font-lists'
 import { textSelectionInfo } from '../../island/text/text-selection-info'
 import type { MixedValue } from '../../text-style/text-style-summary'
 import { keepCanvasTextFocus } from '../canvas/canvas-text-focus'
-import { useIsland, useIslandValue } from '../island-context'
+import { useIsland, useIslandValue, useNodeValue } from '../island-context'
 
 const HORIZONTAL_BUTTONS = [
   ['LEFT', TextAlignStart],
@@ -50,7 +49,7 @@ const VERTICAL_BUTTONS = [
 /** Character styles, line height and alignment. */
 export function TextStyleFields({ nodeId }: { nodeId: NodeId }) {
   const island = useIsland()
-  const lineHeight = useIslandValue(lineHeightFactor)
+  const lineHeight = useNodeValue(nodeId, lineHeightFactor) ?? null
   return (
     <>
       <div className="property-columns">
@@ -67,11 +66,6 @@ export function TextStyleFields({ nodeId }: { nodeId: NodeId }) {
       <AlignmentButtons />
     </>
   )
-}
-
-function lineHeightFactor(island: Island): number {
-  const node = selectedNode(island)
-  return node?.lineHeight ? node.lineHeight / Math.max(1, node.fontSize) : DEFAULT_LINE_HEIGHT
 }
 
 function CharacterStyleButtons() {

@@ -23,7 +23,7 @@ export function ComparisonPanel({ surface, caption, children }: ComparisonPanelP
   const isCurrent = useIslandState((state) => surfaceOf(state.viewMode) === surface)
   const isSelected = useIslandValue((island) => selectedImageSurface(island) === surface)
   return (
-    <figure className="comparison-panel" data-current={isCurrent} data-selected={isSelected}>
+    <figure className="layer-comparison-panel" data-current={isCurrent} data-selected={isSelected}>
       <section className="canvas-host" aria-label={TEXTS[surface].area} data-current={isCurrent}>
         {!isCurrent && <ImageButton surface={surface} />}
         <LayerPreviewCanvas surface={surface} />

@@ -14,7 +14,7 @@ export function ComparisonWorkspace() {
   const style = useIslandValue(workspaceStyle)
   return (
     <section
-      className="comparison-workspace"
+      className="layer-success-comparison"
       aria-label="分离结果对照"
       style={style}
       data-reveal={revealPhase}
