@@ -3,7 +3,7 @@ import type { Bounds, BoundsRect, PagePoint, Point, Size } from '../records/poin
 import { Matrix3 } from './matrix3'
 import { rotatedRectCorners } from './rotation'
 
-/** Gives a node's box origin (`getBoxOrigin`), which is not its rotated top-left corner. */
+/** Returns a node's box origin (`getBoxOrigin`), which is not its rotated top-left corner. */
 export type BoxOriginGetter = (id: NodeId) => PagePoint
 
 interface NodeEdges {

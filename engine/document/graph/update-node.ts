@@ -45,7 +45,7 @@ export function dropSharedStyleIds(node: SceneNode, changes: NodeChanges): NodeC
   return result
 }
 
-/** Drops the cached data that the changes make stale. Call it before assigning them. */
+/** Invalidates the cached data that the changes make stale. Call it before assigning them. */
 export function invalidateNodeCaches(
   graph: GraphCore,
   node: SceneNode,
