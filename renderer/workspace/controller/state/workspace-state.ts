@@ -64,7 +64,7 @@ export interface WorkspaceState {
 
   readonly toast: WorkspaceToast | undefined
 
-  /** The project record that the spec, count and prompts were last synced from. */
+  /** The project record that the image spec, count and prompts were last synced from. */
   readonly appliedProject: Project | undefined
   /** Keeps the first project response from overwriting state restored after an update. */
   readonly restored: boolean
