@@ -20,7 +20,7 @@ test.each([
   [avatarImageUrl, 'https://elsewhere.example/a.png', 'https://elsewhere.example/a.png'],
   [thumbnailImageUrl, UPLOAD, `${UPLOAD}?x-oss-process=style/ismall_img`],
   [thumbnailImageUrl, LOGO, `${LOGO}?x-oss-process=style/static_webp`],
-])('%o of %s', (toUrl, value, expected) => {
+])('%o maps the image URL %s', (toUrl, value, expected) => {
   expect(toUrl(value)).toBe(expected)
 })
 

@@ -39,13 +39,16 @@ test.each([
     undefined,
     'https://other.example',
   ],
-])('%s', async (_, response, userId, apiBaseUrl?: string) => {
-  const { scheduler, identity, pending } = openIdentity(apiBaseUrl)
-  const refresh = identity.refresh()
-  pending[0]!.respond(response)
-  await refresh
-  expect(scheduler.actor?.userId).toBe(userId)
-})
+])(
+  'a refresh that finds %s leaves the queue with the right user',
+  async (_, response, userId, apiBaseUrl?: string) => {
+    const { scheduler, identity, pending } = openIdentity(apiBaseUrl)
+    const refresh = identity.refresh()
+    pending[0]!.respond(response)
+    await refresh
+    expect(scheduler.actor?.userId).toBe(userId)
+  },
+)
 
 test('a logout invalidates the pending refresh, and the next user does not share it', async () => {
   const { scheduler, identity, pending } = openIdentity()

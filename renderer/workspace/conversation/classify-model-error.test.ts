@@ -19,7 +19,7 @@ test.each([
     '图片生成失败：图片尺寸或比例不受当前模型支持，请调整图片规格后重试',
   ],
   ['image model api error: 500', '图片生成失败：图片服务暂时无法完成请求，请稍后重试'],
-])('%s', (text, summary) => {
+])('summarizes the model error "%s"', (text, summary) => {
   expect(classifyModelError(text)).toEqual(
     text === summary ? { summary } : { summary, detail: text },
   )

@@ -35,7 +35,7 @@ describe('clarification questions', () => {
       ['新问题？ A. 甲 B. 乙', '其他？'],
       ['新问题？ 甲 AB', '其他？ 按平台常见高转化方案 ABCD'],
     ],
-  ])('%s %j', (text, sent, expected) => {
+  ])('parses "%s" with the payload questions %j', (text, sent, expected) => {
     const questions = parseClarificationQuestions(text, sent)
     const summaries = questions.map(
       ({ question, options }) =>

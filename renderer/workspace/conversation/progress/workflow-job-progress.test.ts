@@ -45,7 +45,7 @@ test.each<[job: Partial<WorkflowJob>, summary: string, detail?: string, progress
     '正在确认积分额度',
     '正在确认积分额度',
   ],
-])('%o', (job, summary, detail, progress) => {
+])('describes the progress of a job with %o', (job, summary, detail, progress) => {
   const running = { id: 'job', status: 'running', workflow_name: 'generation_v2', ...job } as const
   expect(workflowJobProgress(running, 4)).toEqual({ summary, detail, progress })
 })
