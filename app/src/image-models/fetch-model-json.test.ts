@@ -1,24 +1,27 @@
-import { setTimeout as pause } from 'node:timers/promises'
+import type { ServerResponse } from 'node:http'
 import { expect, test } from 'vitest'
 import { serve } from '../testing/serve'
 import { DefiniteFailure } from './definite-failure'
 import { fetchModelJson } from './fetch-model-json'
 
 test('the timeout covers the response headers but not the body', async () => {
-  const model = await serve(async ({ url }, response) => {
+  const held: ServerResponse[] = []
+  const model = await serve(({ url }, response) => {
     if (url === '/slow-body') response.writeHead(200).flushHeaders()
-    await pause(150)
-    response.end('{"data":[]}')
+    held.push(response)
   })
   const get = (path: string) =>
     fetchModelJson(
       { url: model.origin + path, apiKey: '' },
-      { timeoutMs: 75, timeoutMessage: 'Too slow' },
+      { timeoutMs: 1500, timeoutMessage: 'Too slow' },
     )
-  expect(await get('/slow-body')).toEqual({ data: [] })
+  const slowBody = get('/slow-body')
   const error = await get('/slow-head').then(String, (reason: Error) => reason)
   expect(error).toMatchObject({ message: 'Too slow' })
   expect(error).not.toBeInstanceOf(DefiniteFailure)
+  // The first request is older than the one that has just timed out.
+  for (const response of held) response.end('{"data":[]}')
+  expect(await slowBody).toEqual({ data: [] })
 })
 
 test('a failed TLS handshake is a definite failure', async () => {
