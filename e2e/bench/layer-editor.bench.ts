@@ -60,10 +60,13 @@ async function measureOpening(running: ApplicationWithService): Promise<void> {
   const editor = new EditorDriver(running, document)
   // The first opening fills the host's font cache, fits the texts and checks their colors.
   await editor.open()
-  await page.locator('.layer-editor[data-color-checking="false"]').waitFor()
-  await editor.save()
 
   async function onFreshPage(run: () => Promise<number>): Promise<number> {
+    // `page.goto` aborts while the editor has unsaved changes.
+    if (await page.locator('.layer-editor').count()) {
+      await page.locator('.layer-editor[data-color-checking="false"]').waitFor()
+      await editor.save()
+    }
     await page.goto(new URL('/models', page.url()).href)
     await page.locator('.desktop-sidebar').waitFor()
     return run()
