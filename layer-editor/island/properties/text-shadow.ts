@@ -14,7 +14,7 @@ function newShadow(): NodeEffect {
   }
 }
 
-function isShadow({ type }: NodeEffect): boolean {
+function isDropShadow({ type }: NodeEffect): boolean {
   return type === 'DROP_SHADOW'
 }
 
@@ -27,8 +27,10 @@ export function updateTextShadow(
 ): void {
   const node = editableText(island, options)
   if (!node) return
-  const effects = node.effects.some(isShadow) ? [...node.effects] : [...node.effects, newShadow()]
-  const index = effects.findIndex(isShadow)
+  const effects = node.effects.some(isDropShadow)
+    ? [...node.effects]
+    : [...node.effects, newShadow()]
+  const index = effects.findIndex(isDropShadow)
   effects[index] = { ...effects[index]!, ...changes, visible: true }
   editLayer(island, node, { effects }, label, options)
 }
@@ -40,7 +42,7 @@ export function setShadowEnabled(island: Island, enabled: boolean): void {
     updateTextShadow(island, {}, '启用阴影')
   } else {
     const effects = node.effects.map((effect) =>
-      isShadow(effect) ? { ...effect, visible: false } : effect,
+      isDropShadow(effect) ? { ...effect, visible: false } : effect,
     )
     editLayer(island, node, { effects }, '关闭阴影')
   }
@@ -60,7 +62,7 @@ export function setShadowOffset(
   value: number,
   options?: EditOptions,
 ): void {
-  const { offset } = editableText(island, options)?.effects.find(isShadow) ?? newShadow()
+  const { offset } = editableText(island, options)?.effects.find(isDropShadow) ?? newShadow()
   const label = `修改阴影${axis.toUpperCase()}偏移`
   updateTextShadow(island, { offset: { ...offset, [axis]: fieldValue(value) } }, label, options)
 }

@@ -37,7 +37,7 @@ export async function runTextFit(island: Island, nodeIds?: readonly NodeId[]): P
   return recognizedIds.some((id) => adapter.metadataByNodeId.get(id)?.text_fit === 'done')
 }
 
-/** Waiting is over also when a font turned out to be unavailable. */
+/** Also true when a font failed to load, so that fitting does not wait forever. */
 function isReady({ editor: { graph, renderer } }: Island, id: NodeId): boolean {
   const node = graph.getNode(id)
   return (
