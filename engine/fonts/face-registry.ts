@@ -1,3 +1,4 @@
+import type { CanvasKit, TypefaceFontProvider } from 'canvaskit-wasm'
 import { defaultFontFamily } from '../document/records/text-style'
 import { registerFontInBrowser } from './document-fonts'
 import { type FaceData, faceKey, isMachineFamily } from './face'
@@ -18,7 +19,7 @@ interface LoadedFace {
 const ALIAS_PREFIX = '__tessaline_face_'
 
 /**
- * The loaded faces, their registration with the renderers' font providers, and the choice of a
+ * The loaded faces, their registration with the graphics library's font provider, and the choice of a
  * face for a requested style. Everything here is synchronous; `FontManager` adds the loading.
  *
  * Providers hold each file under its alias alone. Every registration copies the file, 10 to 20 MB
@@ -36,6 +37,7 @@ export class FaceRegistry {
   private readonly blockedNodeIds = new Set<string>()
   private registrationGeneration = 0
   private readonly fontProviders = new ProviderRegistry(() => this.registrationGeneration++)
+  private readonly sharedProviders = new Map<CanvasKit, TypefaceFontProvider>()
   protected readonly cjkFallbackFamilies: string[] = []
   protected readonly arabicFallbackFamilies: string[] = []
 
@@ -44,7 +46,22 @@ export class FaceRegistry {
     return this.registrationGeneration
   }
 
-  /** Attaches a renderer's provider and registers every face loaded so far with it. */
+  /**
+   * The provider that all renderers of the library share; callers must not delete it. The library
+   * keeps a face that has shaped text even after its provider is deleted, so every further provider
+   * would leak a copy of each face.
+   */
+  sharedProvider(library: CanvasKit): TypefaceFontProvider {
+    let provider = this.sharedProviders.get(library)
+    if (!provider) {
+      provider = library.TypefaceFontProvider.Make()
+      this.sharedProviders.set(library, provider)
+      this.attachProvider(library, provider)
+    }
+    return provider
+  }
+
+  /** Attaches a provider and registers every face loaded so far with it. */
   attachProvider(_library: unknown, provider: FontProvider): void {
     this.fontProviders.attach(provider)
     this.registrationGeneration++

@@ -60,12 +60,12 @@ test('missing glyphs load their script’s fallback font, and give up if it lack
   expect(fontResolutionQueue.state('coverage:cjk-kr:d55c').state).toBe('exhausted')
 })
 
-test('reloading and destroying detach the provider, also while the fonts are loading', async () => {
+test('destroying while the fonts are loading leaves them unloaded, and other renderers working', async () => {
   const other = new TextResources(resources.graphicsLibrary)
   await other.loadFonts()
   const reloading = other.loadFonts()
   other.destroy()
   await reloading
   expect(other.fontsLoaded).toBe(false)
-  expect(fontManager.provider()).toBe(resources.fontProvider)
+  expect(measureTextNode(resources, textNode('other'))?.width).toBeGreaterThan(0)
 })

@@ -10,8 +10,9 @@ import type { GraphicsLibrary } from '../library/graphics-library'
 import { createOverlayFont, FallbackFonts } from './fallback-fonts'
 import { ShapingCache } from './shaping-cache'
 
-/** One renderer's fonts: its font provider, the overlay fonts and the text it has shaped. */
+/** One renderer's fonts: the overlay fonts and the text it has shaped. */
 export class TextResources {
+  /** The font manager owns it. */
   fontProvider: TypefaceFontProvider | null = null
   fontsLoaded = false
   /** The font manager's generation at the last `syncFontGeneration`. Cached pictures carry it. */
@@ -42,7 +43,7 @@ export class TextResources {
   }
 
   /**
-   * Attaches a new font provider and loads the overlay fonts. From then on `onDemandSettled` reports
+   * Takes the shared font provider and loads the overlay fonts. From then on `onDemandSettled` reports
    * the nodes whose pictures are stale because a font that they waited for arrived or was not found.
    */
   async loadFonts(onDemandSettled?: (nodeIds: NodeId[]) => void): Promise<void> {
@@ -53,8 +54,7 @@ export class TextResources {
       onDemandSettled?.(nodeIds)
     }
     this.releaseProvider()
-    this.fontProvider = this.graphicsLibrary.TypefaceFontProvider.Make()
-    fontManager.attachProvider(this.graphicsLibrary, this.fontProvider)
+    this.fontProvider = fontManager.sharedProvider(this.graphicsLibrary)
     this.fallbackFonts = new FallbackFonts(
       this.graphicsLibrary,
       this.fontProvider,
@@ -139,9 +139,6 @@ export class TextResources {
     this.shapingCache.clear()
     this.fallbackFonts?.destroy()
     this.fallbackFonts = null
-    if (!this.fontProvider) return
-    fontManager.detachProvider(this.fontProvider)
-    this.fontProvider.delete()
     this.fontProvider = null
   }
 }

@@ -111,7 +111,7 @@ export class CanvasSurfaceController {
     }
     const renderer = new CanvasRenderer(library, surface, { gl: canvas.getContext('webgl2') })
     this.renderer = renderer
-    // Before anything can draw or measure: this attaches the font provider at once.
+    // Before anything can draw or measure: this gives the renderer its font provider at once.
     const fontsLoaded = renderer.loadFonts(() => this.markDirty())
     this.editor.setGraphicsLibrary(library, renderer)
     delete canvas.dataset.surfaceError
