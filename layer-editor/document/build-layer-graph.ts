@@ -13,6 +13,9 @@ import {
 import { layerAssetUrl } from './layer-asset-url'
 import { readLayerNode } from './read-layer-node'
 
+/** Drawing and saving recurse through the tree, and far deeper nesting overflows the stack. */
+const MAX_LAYER_DEPTH = 256
+
 /** Reads a document and its images into a new scene graph. */
 export async function buildLayerGraph(document: LayerDocument): Promise<LayerDocumentAdapter> {
   const body = document.document
@@ -66,15 +69,22 @@ function createLayers(
   { graph, frameId, imageHashByAssetId }: LayerDocumentAdapter,
   body: LayerDocumentBody,
 ): void {
+  const depths = new Map([[frameId, 0]])
   let pending = body.nodes
   while (pending.length > 0) {
     const orphans: LayerNode[] = []
     for (const node of pending) {
       const parentId = node.parent_id || frameId
-      if (graph.getNode(parentId)) {
-        const fields = readLayerNode(node, imageHashByAssetId.get(node.asset_id ?? ''))
-        graph.createNodeWithId(node.id, sceneType(node, body), parentId, fields)
-      } else orphans.push(node)
+      const parentDepth = depths.get(parentId)
+      if (parentDepth === undefined) {
+        orphans.push(node)
+        continue
+      }
+      if (depths.has(node.id)) throw new Error('图层树包含重复的节点。')
+      if (parentDepth >= MAX_LAYER_DEPTH) throw new Error('图层树嵌套过深，无法打开。')
+      depths.set(node.id, parentDepth + 1)
+      const fields = readLayerNode(node, imageHashByAssetId.get(node.asset_id ?? ''))
+      graph.createNodeWithId(node.id, sceneType(node, body), parentId, fields)
     }
     if (orphans.length === pending.length) throw new Error('图层树包含无法解析的父节点。 ')
     pending = orphans

@@ -12,6 +12,7 @@ import {
   TEXT_GROUP,
   textLayer,
 } from '../testing/layer-documents'
+import { CANVAS_FRAME_ID } from './adapter'
 import { buildLayerGraph } from './build-layer-graph'
 import { assetContentUrl } from './layer-asset-url'
 import { layerFamilyId } from './layer-family-id'
@@ -28,16 +29,23 @@ async function open(nodes: LayerNode[], document: LayerDocument = layerDocument(
   }
 }
 
-const stroke = { enabled: true, color: '#FF0000', width: 2.5, opacity: 0.5 }
+const unknown = { future_field: { nested: [null] } }
+const stroke = { enabled: true, color: '#FF0000', width: 2.5, opacity: 0.5, ...unknown }
 const shadow = { enabled: true, color: '#00000080', blur: 4, spread: 1, offset_x: -2, offset_y: 3 }
 
 test('a document with every field is written as it was read', async () => {
   const nodes = [
     recognizedText('title', '中秋😀\n快乐', {
-      font: { ...layerFont(31, 700), family_id: 'manifest-id', italic: true, fallback_used: true },
+      font: {
+        ...layerFont(31, 700),
+        family_id: 'manifest-id',
+        italic: true,
+        fallback_used: true,
+        ...unknown,
+      },
       fill: '#11223380',
       stroke,
-      shadow,
+      shadow: { ...shadow, ...unknown },
       line_height: 1.35,
       letter_spacing: 1.5,
       text_align: 'justified',
@@ -47,17 +55,23 @@ test('a document with every field is written as it was read', async () => {
         {
           start: 0,
           end: 2,
-          font: { ...layerFont(40), family: 'Serif', family_id: 'run-id' },
+          font: { ...layerFont(40), family: 'Serif', family_id: 'run-id', ...unknown },
           fill: '#FF00007F',
         },
-        { start: 2, end: 4, text_decoration: 'underline' },
-        { start: 5, end: 7, text_decoration: 'none', fill: '#00FF00' },
+        { start: 2, end: 4, text_decoration: 'underline', ...unknown },
+        {
+          start: 5,
+          end: 7,
+          text_decoration: 'none',
+          fill: '#00FF00',
+          font: { family: null, ...unknown },
+        },
       ],
       recognition: { source: 'ocr', bbox: { x: 1, y: 2, width: 3, height: 4 } },
       needs_review: true,
       writing_mode: 'vertical_columns',
       color_check: { version: 'v1', status: 'pending', original_fill: '#112233' },
-      ...{ future_field: { nested: [null] } },
+      ...unknown,
     }),
     layerNode('group', 'group', { opacity: 0.5, visible: false }),
     layerNode('frame', 'frame', { parent_id: 'group', locked: true }),
@@ -77,8 +91,8 @@ test('a document with every field is written as it was read', async () => {
     layerNode('path', 'path', {
       geometry: 'M0 0L10 0C10 5 5 10 0 10L0 0Z',
       fill: '#00000000',
-      stroke,
-      shadow,
+      stroke: { ...stroke, enabled: false },
+      shadow: { ...shadow, enabled: false },
     }),
     layerNode('photo', 'image', { asset_id: 'a/b', image_scale_mode: 'tile', shadow }),
   ]
@@ -117,14 +131,32 @@ test.each<[string, Partial<LayerNode>, object]>([
     { fill: null, width: 0, name: '' },
     { fill: '#00000000', width: 0.01, name: 'layer' },
   ],
-  [
-    'rectangle',
-    { stroke: { ...stroke, enabled: false }, shadow: {} },
-    { stroke: null, shadow: { color: '#00000040', blur: 0 } },
-  ],
+  ['rectangle', { shadow: {} }, { stroke: null, shadow: { color: '#00000040', blur: 0 } }],
 ])('a sparse %s gets defaults: %j', async (type, fields, expected) => {
   const { written } = await open([layerNode('layer', type, fields)])
   expect(written('layer')).toMatchObject(expected)
+})
+
+test('unknown fields follow their run, and go with a replaced font or a removed stroke', async () => {
+  const style_runs = [
+    { start: 0, end: 1, fill: '#FF0000', ...unknown },
+    { start: 1, end: 2, fill: '#00FF00' },
+  ]
+  const { graph, written } = await open([
+    textLayer('text', '甲乙', { font: { ...layerFont(20), ...unknown }, stroke, style_runs }),
+  ])
+  const styleRuns = graph
+    .getNode('text')!
+    .styleRuns.map((run) => ({ ...run, start: run.start + 1 }))
+  graph.updateNode('text', { text: '新甲乙', styleRuns, fontSize: 30, strokes: [] })
+  expect(written('text')).toMatchObject({ font: { size: 30, ...unknown }, stroke: null })
+  expect(written('text')?.style_runs).toEqual([
+    { start: 1, end: 2, fill: '#FF0000', ...unknown },
+    { start: 2, end: 3, fill: '#00FF00' },
+  ])
+
+  graph.updateNode('text', { styleRuns: styleRuns.slice(1), fontFamily: 'Serif' })
+  expect(JSON.stringify(written('text'))).not.toContain('future_field')
 })
 
 test('recognition data is dropped, and the background is written from its record', async () => {
@@ -170,12 +202,18 @@ test('a duplicated image is written as an image', async () => {
 })
 
 describe('a document that cannot be read is rejected', () => {
+  const group = (id: string, parent_id = OVERLAY_GROUP) => layerNode(id, 'group', { parent_id })
+  const chain = Array.from({ length: 5000 }, (_, level) => group(`${level + 1}`, `${level}`))
+
   test.each([
-    [[textLayer('a', '', { parent_id: 'a' })]],
-    [[textLayer('a', '', { parent_id: 'b' }), textLayer('b', '', { parent_id: 'a' })]],
-    [[textLayer('a', '', { parent_id: 'missing' })]],
-  ])('for its tree (%#)', async (nodes) => {
-    await expect(open(nodes)).rejects.toThrow('图层树包含无法解析的父节点。 ')
+    ['a layer in itself', '无法解析的父节点', [group('a', 'a')]],
+    ['a cycle', '无法解析的父节点', [group('a', 'b'), group('b', 'a')]],
+    ['a missing parent', '无法解析的父节点', [group('a', 'missing')]],
+    ['a duplicate id', '重复', [group('a'), group('child', 'a'), group('a')]],
+    ["the canvas frame's id", '重复', [group(CANVAS_FRAME_ID)]],
+    ['deep nesting', '过深', [group('0'), ...chain]],
+  ])('for %s', async (_, message, nodes) => {
+    await expect(open(nodes)).rejects.toThrow(message)
   })
 
   test('for an image', async () => {

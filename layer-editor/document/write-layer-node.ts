@@ -74,10 +74,10 @@ function writeContent(
       return writeText(node, metadata)
     case 'rectangle':
     case 'ellipse':
-      return writeShape(node)
+      return writeShape(node, metadata)
     case 'path': {
       const paths = node.vectorNetwork ? vectorNetworkToPathData(node.vectorNetwork) : []
-      return { ...writeShape(node), geometry: paths.join(' ') }
+      return { ...writeShape(node, metadata), geometry: paths.join(' ') }
     }
     default:
       return {}
@@ -96,7 +96,7 @@ function writeImage(
   const fill = findImageFill(node)
   return definedEntries<LayerFields>({
     // No control edits these on an image: only a duplicate needs them from the graph.
-    ...(metadata ? {} : writeStrokeAndShadow(node)),
+    ...(metadata ? {} : writeStrokeAndShadow(node, metadata)),
     asset_id: assetIdOf(node, assetIdByHash) ?? metadata?.asset_id,
     image_scale_mode: fill
       ? writeEnum(fill.imageScaleMode ?? 'FILL')
@@ -104,8 +104,11 @@ function writeImage(
   })
 }
 
-function writeShape(node: SceneNode): LayerFields {
-  return { fill: formatLayerColor(solidColor(node.fills), true), ...writeStrokeAndShadow(node) }
+function writeShape(node: SceneNode, metadata: LayerNode | undefined): LayerFields {
+  return {
+    fill: formatLayerColor(solidColor(node.fills), true),
+    ...writeStrokeAndShadow(node, metadata),
+  }
 }
 
 function writeText(node: SceneNode, metadata: LayerNode | undefined): LayerFields {
@@ -113,6 +116,7 @@ function writeText(node: SceneNode, metadata: LayerNode | undefined): LayerField
   return {
     text: node.text,
     font: {
+      ...keptFontFields(previousFont, node.fontFamily),
       ...writeFont(node, {}, previousFont),
       fallback_used:
         previousFont?.family === node.fontFamily && previousFont.fallback_used === true,
@@ -123,7 +127,7 @@ function writeText(node: SceneNode, metadata: LayerNode | undefined): LayerField
     text_align: writeEnum(node.textAlignHorizontal),
     text_align_vertical: writeEnum(node.textAlignVertical),
     text_decoration: writeEnum(node.textDecoration),
-    ...writeStrokeAndShadow(node),
+    ...writeStrokeAndShadow(node, metadata),
     style_runs: writeLayerStyleRuns(node, metadata),
   }
 }
@@ -140,15 +144,50 @@ export function writeLayerStyleRuns(
   metadata: LayerNode | undefined,
 ): LayerStyleRun[] {
   return node.styleRuns.map(({ start, length, style }, index) => {
-    const run: LayerStyleRun = { start, end: start + length }
+    const previous = findPreviousRun(node, metadata, index)
+    const { font, fill, text_decoration, ...unknownFields } = structuredClone(previous ?? {})
+    const run: LayerStyleRun = { ...unknownFields, start, end: start + length }
     if (FONT_FIELDS.some((field) => style[field] !== undefined)) {
-      run.font = writeFont(node, style, metadata?.style_runs?.[index]?.font)
+      run.font = {
+        ...keptFontFields(font, style.fontFamily ?? node.fontFamily),
+        ...writeFont(node, style, font ?? metadata?.style_runs?.[index]?.font),
+      }
+    } else if (font && (font.family ?? font.size ?? font.weight ?? font.italic ?? null) === null) {
+      // The graph never held anything of this font, so it can't have been edited.
+      run.font = font
     }
     const color = solidColor(style.fills ?? [])
     if (color) run.fill = formatLayerFill(color)
     if (style.textDecoration) run.text_decoration = writeEnum(style.textDecoration)
     return run
   })
+}
+
+/** The record that a run was read from: it covers the same text, which typing may have shifted. */
+function findPreviousRun(
+  node: SceneNode,
+  metadata: LayerNode | undefined,
+  index: number,
+): LayerStyleRun | undefined {
+  const { start, length } = node.styleRuns[index]!
+  const records = metadata?.style_runs ?? []
+  const startOf = (record: LayerStyleRun) => Math.max(0, record.start ?? 0)
+  const matches = records.filter(
+    (record) =>
+      metadata?.text?.slice(startOf(record), record.end ?? 0) ===
+      node.text.slice(start, start + length),
+  )
+  const isUnshifted = (record: LayerStyleRun) => startOf(record) === start
+  return (
+    matches.find((record) => record === records[index] && isUnshifted(record)) ??
+    matches.find(isUnshifted) ??
+    matches.find((record) => record === records[index])
+  )
+}
+
+/** Unknown fields may describe the family, so another family does not inherit them. */
+function keptFontFields(previous: LayerTextFont | null | undefined, family: string): LayerTextFont {
+  return previous && (previous.family || family) === family ? structuredClone(previous) : {}
 }
 
 function writeFont(
@@ -180,20 +219,26 @@ export function findVisibleShadow(node: SceneNode) {
   return node.effects.find(({ type, visible }) => type === 'DROP_SHADOW' && visible)
 }
 
-function writeStrokeAndShadow(node: SceneNode): LayerFields {
+/** A disabled record stays as it is; one that the user has removed becomes null. */
+function writeStrokeAndShadow(node: SceneNode, metadata: LayerNode | undefined): LayerFields {
+  const previous = structuredClone({ stroke: metadata?.stroke, shadow: metadata?.shadow })
   const stroke = findVisibleStroke(node)
   const shadow = findVisibleShadow(node)
   return {
     stroke: stroke
       ? {
+          ...previous.stroke,
           enabled: true,
           color: formatLayerColor(stroke.color, false),
           width: stroke.weight,
           opacity: paintColor(stroke).a,
         }
-      : null,
+      : previous.stroke?.enabled === false
+        ? previous.stroke
+        : null,
     shadow: shadow
       ? {
+          ...previous.shadow,
           enabled: true,
           color: formatLayerColor(shadow.color, true),
           blur: shadow.radius,
@@ -201,6 +246,8 @@ function writeStrokeAndShadow(node: SceneNode): LayerFields {
           offset_x: shadow.offset.x,
           offset_y: shadow.offset.y,
         }
-      : null,
+      : previous.shadow?.enabled === false
+        ? previous.shadow
+        : null,
   }
 }
