@@ -53,7 +53,7 @@ export interface NudgeRun {
 /** The fields that a text edit changes, as they were at its start or its last checkpoint. */
 export type TextEditSnapshot = Pick<
   SceneNode,
-  'text' | 'styleRuns' | 'width' | 'height' | 'figmaDerivedTextGlyphs'
+  'text' | 'x' | 'y' | 'styleRuns' | 'width' | 'height' | 'figmaDerivedTextGlyphs'
 >
 
 /** The undo history within one vector edit. Its networks are in page coordinates. */

@@ -31,4 +31,5 @@ test('a loaded face drives the size estimate', () => {
   })
   expect(estimateTextSize(node)).toEqual({ width: 40, height: 15 })
   expect(estimateTextSize(node, 15)).toEqual({ width: 15, height: 45 })
+  expect(estimateTextSize({ ...node, text: `${node.text}\n\n` })).toEqual({ width: 40, height: 45 })
 })

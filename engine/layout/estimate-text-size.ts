@@ -7,10 +7,16 @@ import { glyphAdvance, type ParsedFace, parsedFace } from '../fonts/parsed-face'
 const AVERAGE_CHARACTER_WIDTH = 0.6
 const DEFAULT_LINE_HEIGHT = 1.4
 
-function wrappedSize(lineWidth: number, lineHeight: number, maxWidth = 0): Size {
-  if (maxWidth <= 0 || lineWidth <= maxWidth)
-    return { width: Math.ceil(lineWidth), height: lineHeight }
-  return { width: maxWidth, height: Math.ceil(Math.ceil(lineWidth / maxWidth) * lineHeight) }
+/** `lineWidths` are those of the lines between the text's own breaks. */
+function wrappedSize(lineWidths: number[], lineHeight: number, maxWidth = 0): Size {
+  let width = 0
+  let lineCount = 0
+  for (const lineWidth of lineWidths) {
+    const wraps = maxWidth > 0 && lineWidth > maxWidth
+    width = Math.max(width, wraps ? maxWidth : Math.ceil(lineWidth))
+    lineCount += wraps ? Math.ceil(lineWidth / maxWidth) : 1
+  }
+  return { width, height: lineCount > 1 ? Math.ceil(lineCount * lineHeight) : lineHeight }
 }
 
 function faceLineHeight(face: ParsedFace, fontSize: number): number {
@@ -31,12 +37,14 @@ export function estimateTextSize(node: SceneNode, maxWidth?: number): Size {
   const { fontSize } = style
   const fixedLineHeight = node.lineHeight && node.lineHeight > 0 ? node.lineHeight : null
   const face = parsedFace(...fontKeyOf(style))
+  const lines = node.text.split('\n')
   if (face) {
     const lineHeight = fixedLineHeight ?? faceLineHeight(face, fontSize)
-    return wrappedSize(faceLineWidth(face, node.text, fontSize), lineHeight, maxWidth)
+    const lineWidths = lines.map((line) => faceLineWidth(face, line, fontSize))
+    return wrappedSize(lineWidths, lineHeight, maxWidth)
   }
   return wrappedSize(
-    Math.ceil(node.text.length * (fontSize * AVERAGE_CHARACTER_WIDTH)),
+    lines.map((line) => Math.ceil(line.length * (fontSize * AVERAGE_CHARACTER_WIDTH))),
     fixedLineHeight ?? Math.ceil(fontSize * DEFAULT_LINE_HEIGHT),
     maxWidth,
   )

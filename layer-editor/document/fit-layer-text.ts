@@ -1,9 +1,12 @@
-import type { LayerNode } from '../../contract/layer-document'
+import { existingNodes } from '../../engine/document/graph/traversal'
 import { clamp } from '../../engine/document/records/clamp'
 import type { NodeId } from '../../engine/document/records/node-id'
 import type { Size } from '../../engine/document/records/point'
 import type { NodeChanges, SceneNode } from '../../engine/document/records/scene-node'
 import type { Editor } from '../../engine/editor/create-editor'
+import { fontManager } from '../../engine/fonts/font-manager'
+import { nodeFontKeys } from '../../engine/fonts/node-fonts'
+import { boxAroundText } from '../../engine/render/text/text-box'
 import type { LayerDocumentAdapter } from './adapter'
 
 type MeasureText = (node: SceneNode, maxWidth: number) => Size | null
@@ -12,23 +15,20 @@ const MAX_FITTED_SIZE = 2048
 const BISECTION_STEPS = 16
 const UNLIMITED_WIDTH = 1_000_000
 const MIN_GROWTH = 0.5
-const GROWTH_SHARE_ABOVE = { TOP: 0, CENTER: 0.5, BOTTOM: 1 }
 
-/** The text records that still need fitting, optionally only among `nodeIds`. */
+/** The texts that fitting may change, optionally only among `nodeIds`. A new text has no record. */
 export function textFitCandidates(
-  adapter: LayerDocumentAdapter,
+  { graph, metadataByNodeId }: LayerDocumentAdapter,
   nodeIds?: readonly NodeId[],
-): LayerNode[] {
-  return [...adapter.metadataByNodeId.values()].filter(
-    (record) =>
-      record.type === 'text' &&
-      (!record.recognition || record.text_fit === 'pending') &&
-      (!nodeIds || nodeIds.includes(record.id)),
-  )
+): SceneNode[] {
+  return (nodeIds ? existingNodes(graph, nodeIds) : [...graph.getAllNodes()]).filter((node) => {
+    const record = metadataByNodeId.get(node.id)
+    return node.type === 'TEXT' && (!record?.recognition || record.text_fit === 'pending')
+  })
 }
 
 /**
- * Sizes recognized text to its box, once, and grows the box of any other text to its content.
+ * Sizes recognized text to its box, once, and grows the box of any other text around its glyphs.
  * Records no undo entry. Returns the number of nodes changed.
  */
 export function fitLayerText(
@@ -36,7 +36,7 @@ export function fitLayerText(
   adapter: LayerDocumentAdapter,
   nodeIds?: readonly NodeId[],
 ): number {
-  const { graph, renderer } = editor
+  const { graph, renderer, state } = editor
   if (!renderer) return 0
   const measure: MeasureText = (node, maxWidth) => {
     const size = renderer.measureTextNode(node, maxWidth)
@@ -44,21 +44,35 @@ export function fitLayerText(
   }
 
   let changed = 0
-  for (const record of textFitCandidates(adapter, nodeIds)) {
-    const node = graph.getNode(record.id)
-    if (node?.type !== 'TEXT' || !node.text) continue
-    // A fit is final, so it must not be made with a substitute font.
-    if (record.recognition && !renderer.isNodeFontLoaded(node)) continue
-    const changes = record.recognition
-      ? fitToBox(node, record.recognition.source === 'vision', measure)
-      : growToContent(node, measure)
+  for (const node of textFitCandidates(adapter, nodeIds)) {
+    // Typed text gets its box when the edit is committed.
+    if (!node.text || node.id === state.editingTextId) continue
+    const record = adapter.metadataByNodeId.get(node.id)
+    let changes: NodeChanges | null = null
+    if (record?.recognition) {
+      if (renderer.isNodeFontLoaded(node) && hasOwnFaces(node))
+        changes = fitToBox(node, record.recognition.source === 'vision', measure)
+      if (changes) record.text_fit = 'done'
+    } else if (node.textAutoResize === 'WIDTH_AND_HEIGHT') changes = fitToContent(node, measure)
+    else if (hasOwnFaces(node)) changes = growToContent(node, measure)
     if (!changes) continue
     graph.updateNode(node.id, changes)
-    if (record.recognition) record.text_fit = 'done'
     changed++
   }
   if (changed > 0) editor.requestRender()
   return changed
+}
+
+/**
+ * A fit is saved, so it must not be made with a substitute. The renderer also calls a font loaded
+ * when another weight stands in for it, or the fallback family for a machine font.
+ */
+function hasOwnFaces(node: SceneNode): boolean {
+  return nodeFontKeys(node).every(
+    ([family, style]) =>
+      fontManager.localRenderingFamily(family) === family &&
+      fontManager.isStyleLoaded(family, style),
+  )
 }
 
 function fitToBox(node: SceneNode, shrinkOnly: boolean, measure: MeasureText): NodeChanges | null {
@@ -91,12 +105,16 @@ function scaleText(node: SceneNode, fontSize: number): NodeChanges {
 }
 
 function growToContent(node: SceneNode, measure: MeasureText): NodeChanges | null {
-  const height = Math.ceil(measure(node, node.width)?.height ?? 0)
-  const growth = height - node.height
-  if (growth <= MIN_GROWTH) return null
-  return {
-    y: node.y - growth * GROWTH_SHARE_ABOVE[node.textAlignVertical],
-    height,
-    textAutoResize: 'HEIGHT',
-  }
+  const height = measure(node, node.width)?.height ?? 0
+  if (height - node.height <= MIN_GROWTH) return null
+  return boxAroundText(node, { width: node.width, height }, height)
+}
+
+/** Text that was placed with a click doesn't wrap, but after a reload it will, at the saved width. */
+function fitToContent(node: SceneNode, measure: MeasureText): NodeChanges | null {
+  const content = measure(node, UNLIMITED_WIDTH)
+  if (!content) return null
+  const size = { width: content.width || node.width, height: Math.max(node.height, content.height) }
+  if (size.width === node.width && size.height === node.height) return null
+  return boxAroundText(node, size, content.height)
 }

@@ -3,10 +3,12 @@ import { isSeparated } from '../island/gates'
 import type { Island } from '../island/island'
 import type { Surface } from '../island/state'
 import { groupsHiddenIn } from '../island/structure/view-content'
+import { fitTextNow } from '../island/text/keep-text-fitted'
 import type { PsdExportOptions } from './psd/build-psd-export-request'
 import { exportPsd } from './psd/export-psd'
 import { psdFileName } from './psd/psd-file-name'
 import { runExport } from './run-export'
+import { waitForFonts } from './wait-for-fonts'
 
 const DOWNLOAD_URL_LIFETIME_MS = 60_000
 
@@ -15,6 +17,9 @@ export function exportPsdFile(island: Island, surface: Surface): Promise<void> {
   return runExport(island, 'psd', surface, async () => {
     const { adapter, currentDocument } = island.store.getState()
     const { width, height } = currentDocument.canvas
+    // The export copies the graph, so the boxes must hold their text by then.
+    await waitForFonts(island.editor, adapter.graph, adapter.frameId)
+    fitTextNow(island)
     const options = surfaceOptions(island, surface)
     const blob = await exportPsd(island.editor, adapter, width, height, options)
     downloadBlob(blob, psdFileName(island.store.getState().currentDocument.project_name))

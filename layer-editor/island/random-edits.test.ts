@@ -4,27 +4,27 @@ import type { NodeId } from '../../engine/document/records/node-id'
 import type { Point } from '../../engine/document/records/point'
 import { type SeededRandom, seededRandom } from '../../engine/document/testing/seeded-random'
 import { createCanvasInputController } from '../../engine/editor/input/canvas-input-controller'
-import { readRgbaPixels, withRasterSurface } from '../../engine/render/library/raster-surface'
+import { getEditedText, insertText } from '../../engine/editor/input/text/edited-text'
 import { countDifferentPixels } from '../../engine/render/testing/scene-fixture'
 import { assetContentUrl } from '../document/layer-asset-url'
 import { type FakeService, SAVE } from '../testing/fake-service'
+import { type LateFonts, lateFonts } from '../testing/late-fonts'
 import { layerDocument, layerNode, recognizedText, textLayer } from '../testing/layer-documents'
 import { openIsland } from '../testing/open-island'
+import { viewPixels } from '../testing/view-pixels'
 import type { Island } from './island'
 import { toggleLayerLock, toggleLayerVisibility } from './layer-list/toggle-layer'
-import { buildViewGraph } from './preview/build-view-graph'
 import { setFillColor } from './properties/fill-color'
-import { setLineHeight } from './properties/paragraph-style'
+import { setHorizontalAlign, setLineHeight, setVerticalAlign } from './properties/paragraph-style'
 import { setGeometry } from './properties/set-geometry'
 import { setText } from './properties/set-text'
 import { setShadowEnabled } from './properties/text-shadow'
 import { setStrokeEnabled } from './properties/text-stroke'
 import { finishTextEdit } from './selection'
-import type { Surface } from './state'
 import { isProtected } from './structure/protected-nodes'
 import { ensureSaved } from './sync/ensure-saved'
 import { saveIfDirty } from './sync/save-if-dirty'
-import { setFontSize, toggleDecoration } from './text/apply-text-style'
+import { applyTextStyle, setFontSize, toggleDecoration } from './text/apply-text-style'
 import { addQuickText } from './tools/add-quick-text'
 import { chooseTool } from './tools/choose-tool'
 import { deleteSelection } from './tools/delete-selection'
@@ -60,6 +60,7 @@ function userActions(
   island: Island,
   random: SeededRandom,
   hiddenIds: Set<NodeId>,
+  fonts: LateFonts,
 ): (() => unknown)[] {
   const { editor } = island
   const { pick, int, chance } = random
@@ -116,6 +117,19 @@ function userActions(
       editor.textEditor?.moveToLineStart(false)
       editor.textEditor?.moveRight(true)
     },
+    function typeOnCanvas() {
+      const node = selectLayer()
+      // Offscreen, the layers for shadows and opacity cut off lines that are typed beyond the box.
+      if (!node?.visible || node.effects.length > 0 || node.opacity < 1) return
+      editor.startTextEditing(node.id)
+      if (chance(0.5)) editor.textEditor?.selectAll()
+      const edited = getEditedText(editor)
+      if (!edited) return
+      insertText(edited, randomText())
+      const typed = viewPixels(island)
+      finishTextEdit(island)
+      expect(countDifferentPixels(viewPixels(island), typed, 2), 'commit').toBe(0)
+    },
     function toggleVisibility() {
       const id = selectLayer()?.id
       if (!id) return
@@ -133,6 +147,11 @@ function userActions(
     () => setFontSize(island, int(10, 40)),
     () => setLineHeight(island, pick([1, 1.5, 2])),
     () => setText(island, randomText()),
+    () => setVerticalAlign(island, pick(['TOP', 'CENTER', 'BOTTOM'] as const)),
+    () => setHorizontalAlign(island, pick(['LEFT', 'CENTER', 'RIGHT'] as const)),
+    () => setGeometry(island, pick(['height', 'rotation'] as const), pick([5, 90, 200])),
+    () => applyTextStyle(island, { fontFamily: fonts.newFamily() }, '修改字体'),
+    () => fonts.arrive(),
     () => toggleDecoration(island, 'UNDERLINE'),
     () => pick([setStrokeEnabled, setShadowEnabled])(island, chance(0.7)),
     () => deleteSelection(island),
@@ -154,13 +173,18 @@ function startTroubledSave(
   return release ?? undefined
 }
 
-function viewPixels(island: Island, surface: Surface): Uint8Array {
-  const { graph, pageId } = buildViewGraph(island, surface)
-  const renderer = island.editor.renderer!
-  return withRasterSurface(renderer.graphicsLibrary, SIZE, SIZE, (raster) => {
-    renderer.renderSceneToCanvas(raster.getCanvas(), graph, pageId)
-    return readRgbaPixels(renderer.graphicsLibrary, raster)
-  })!
+/** Drawing asks for the fonts of recognized text. */
+async function showWithFonts(island: Island, fonts: LateFonts): Promise<void> {
+  viewPixels(island, 'reconstructed')
+  await fonts.arrive()
+}
+
+function overflowingTexts({ editor, store }: Island): NodeId[] {
+  const { metadataByNodeId } = store.getState().adapter
+  return [...editor.graph.getAllNodes()]
+    .filter(({ id }) => !metadataByNodeId.get(id)?.recognition && id !== editor.state.editingTextId)
+    .filter((node) => (editor.renderer!.measureTextNode(node)?.height ?? 0) > node.height + 0.5)
+    .map(({ id }) => id)
 }
 
 function layerOutline({ editor, store }: Island) {
@@ -179,15 +203,17 @@ function layerOutline({ editor, store }: Island) {
 }
 
 test.each([1, 2, 3, 4, 5, 6])(
-  'after random edits and troubled saves, a reload shows the same (seed %i)',
+  'after random edits, late fonts and troubled saves, a cold reload shows the same (seed %i)',
   async (seed) => {
     const random = seededRandom(seed)
+    const fonts = await lateFonts()
     const { island, service } = await open()
     const hiddenIds = new Set<NodeId>()
-    const actions = userActions(island, random, hiddenIds)
+    const actions = userActions(island, random, hiddenIds, fonts)
     const releases: ((() => void) | undefined)[] = []
     for (let step = 0; step < STEPS; step++) {
       await random.pick(actions)()
+      expect(overflowingTexts(island), `step ${step}`).toEqual([])
       if (
         island.store.getState().saveState === 'dirty' &&
         island.runningSave === null &&
@@ -198,12 +224,14 @@ test.each([1, 2, 3, 4, 5, 6])(
       if (random.chance(0.2)) releases.pop()?.()
     }
     finishTextEdit(island)
+    await showWithFonts(island, fonts)
     for (const release of releases) release?.()
     expect(await ensureSaved(island)).toBe(true)
 
     const savedAsHidden = service.nodes.filter(({ visible }) => !visible).map(({ id }) => id)
     expect(new Set(savedAsHidden)).toEqual(new Set([...hiddenIds].filter((id) => service.node(id))))
-    const reopened = (await open(service.document)).island
+    const reopened = (await open(fonts.withColdFamilies(service.document))).island
+    await showWithFonts(reopened, fonts)
     expect(layerOutline(reopened)).toEqual(layerOutline(island))
     for (const surface of SURFACES) {
       expect(

@@ -10,6 +10,7 @@ import { prepareNewNode } from './structure/prepare-new-node'
 import { isProtected } from './structure/protected-nodes'
 import { restoreStructure } from './structure/restore-structure'
 import { rememberVisibility } from './structure/visibility'
+import { keepTextFitted } from './text/keep-text-fitted'
 import { keepTextSaveable } from './text/keep-text-saveable'
 import { bumpViewTick, markDocumentDirty } from './tracking'
 
@@ -31,6 +32,7 @@ export function subscribeToEditor(island: Island): (() => void)[] {
     editor.onEditorEvent('viewport:changed', () => bumpViewTick(island)),
     editor.onEditorEvent('history:recorded', () => bumpViewTick(island)),
     trackDragPreviews(island),
+    keepTextFitted(island),
     editor.onEditorEvent('tool:changed', (activeTool) => store.setState({ activeTool })),
     finishTextEditOnLock(island),
     store.subscribe(({ reviewOnly }) => {

@@ -79,6 +79,8 @@ export function fakeScreen(layout: StageLayout | null = null) {
 
 async function attachRenderer(editor: Editor): Promise<void> {
   const renderer = await createRasterRenderer(1)
+  // As on a mounted canvas, the editor hears of every font that arrives.
+  await renderer.loadFonts(editor.requestRender)
   editor.setGraphicsLibrary(renderer.graphicsLibrary, renderer)
   onTestFinished(() => {
     editor.textEditor?.stop()

@@ -4,7 +4,7 @@ import type { SceneNode } from '../../document/records/scene-node'
 import { deleteAfter } from '../library/deletion'
 import { recordPicture } from '../library/record-picture'
 import { nodeFontReadiness } from './font-readiness'
-import { buildParagraph, layoutWidth, UNBOUNDED_SIZE } from './paragraph/build-paragraph'
+import { AS_DRAWN, buildParagraph, layoutWidth, UNBOUNDED_SIZE } from './paragraph/build-paragraph'
 import type { TextResources } from './text-resources'
 
 /** The size of the node's text, rounded up. Null for empty text and while its fonts are loading. */
@@ -17,7 +17,7 @@ export function measureTextNode(
   const shaped = resources.shapingCache.get(node)
   const width = layoutWidth(node, maxWidth)
   if (shaped.measurement?.layoutWidth !== width) {
-    const size = deleteAfter(buildParagraph(resources, node), (paragraph) => {
+    const size = deleteAfter(buildParagraph(resources, node, undefined, AS_DRAWN), (paragraph) => {
       paragraph.layout(width)
       return paragraphSize(paragraph)
     })

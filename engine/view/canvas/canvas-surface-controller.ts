@@ -112,13 +112,15 @@ export class CanvasSurfaceController {
     const renderer = new CanvasRenderer(library, surface, { gl: canvas.getContext('webgl2') })
     this.renderer = renderer
     // Before anything can draw or measure: this gives the renderer its font provider at once.
-    const fontsLoaded = renderer.loadFonts(() => this.markDirty())
+    const fontsLoaded = renderer.loadFonts(this.editor.requestRender)
     this.editor.setGraphicsLibrary(library, renderer)
     delete canvas.dataset.surfaceError
     canvas.dataset.ready = '1'
 
     await fontsLoaded
     if (this.renderer !== renderer) return
+    // Through the editor, like every later font: its listeners may be waiting to measure text.
+    this.editor.requestRender()
     this.renderNow()
     if (this.isReady) return
     this.isReady = true

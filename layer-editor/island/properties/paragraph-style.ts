@@ -3,7 +3,6 @@ import type {
   TextAlignVertical,
 } from '../../../engine/document/records/text-style'
 import type { Island } from '../island'
-import { runTextFit } from '../text/run-text-fit'
 import { type EditOptions, editableText, editLayer, fieldValue } from './edit-layer'
 
 const MIN_LINE_HEIGHT = 0.5
@@ -43,5 +42,4 @@ export function setLineHeight(island: Island, value: number, options?: EditOptio
     style: { ...run.style, lineHeight: factor * (run.style.fontSize ?? node.fontSize) },
   }))
   editLayer(island, node, { lineHeight: factor * node.fontSize, styleRuns }, '修改行高', options)
-  void runTextFit(island, [node.id])
 }

@@ -28,13 +28,16 @@ export function setGeometry(
 ): void {
   const node = editableLayer(island, options)
   if (!node) return
-  editLayer(
-    island,
-    node,
-    { [field]: toNodeValue(field, fieldValue(value)) },
-    UNDO_LABELS[field],
-    options,
-  )
+  let nodeValue = toNodeValue(field, fieldValue(value))
+  if (field === 'height') nodeValue = Math.max(nodeValue, minHeight(island, node))
+  editLayer(island, node, { [field]: nodeValue }, UNDO_LABELS[field], options)
+}
+
+/** A text that is not clipped keeps a box that holds its lines. */
+function minHeight({ editor }: Island, node: SceneNode): number {
+  if (node.type !== 'TEXT' || !node.text || node.textAutoResize === 'NONE') return 0
+  // The lines of a substitute font are no reason to grow.
+  return Math.min(node.height, editor.renderer?.measureTextNode(node)?.height ?? node.height)
 }
 
 function toNodeValue(field: GeometryField, value: number): number {

@@ -152,7 +152,7 @@ test('text is fitted at start-up: recognized text once, other text by growing', 
   })
   const sizes = ['grows', 'capped', 'shrinks', 'done'].map((id) => Math.round(node(id).fontSize))
   expect(sizes).toEqual([50, 20, 10, 20])
-  expect(node('plain')).toMatchObject({ y: 50 - 72, height: 72 })
+  expect(node('plain')).toMatchObject({ y: 20, height: 72 })
   expect([state().saveState, editor.undo.canUndo]).toEqual(['dirty', false])
   await ensureSaved(island)
   expect(service.node('grows')).toMatchObject({ text_fit: 'done', line_height: 1.2 })

@@ -5,10 +5,7 @@ import {
 import { isUniformly, type TextStyle } from '../../text-style/text-style-summary'
 import type { Island } from '../island'
 import { type EditOptions, editableText, editLayer, fieldValue } from '../properties/edit-layer'
-import { runTextFit } from './run-text-fit'
 import { textSelectionInfo } from './text-selection-info'
-
-const METRIC_FIELDS = ['fontFamily', 'fontSize', 'fontWeight', 'italic'] as const
 
 /** Styles the characters selected on the canvas, or else the whole text, as one undo step. */
 export function applyTextStyle(
@@ -28,7 +25,9 @@ export function applyTextStyle(
     label,
     options,
   )
-  if (METRIC_FIELDS.some((field) => field in change)) void runTextFit(island, [node.id])
+  const record = island.store.getState().adapter.metadataByNodeId.get(node.id)
+  // A later fit would overwrite the size that the user chose.
+  if (change.fontSize && record?.text_fit === 'pending') record.text_fit = 'done'
 }
 
 export function setFontSize(island: Island, size: number, options?: EditOptions): void {

@@ -1,5 +1,11 @@
+import { touchesAny } from '../../../engine/document/graph/field-sets'
 import type { NodeId } from '../../../engine/document/records/node-id'
+import type { BoundsRect } from '../../../engine/document/records/point'
 import type { NodeChanges, SceneNode } from '../../../engine/document/records/scene-node'
+import { TEXT_WIDTH_KEYS } from '../../../engine/editor/commands/nodes/text-auto-resize'
+import { deleteAfter } from '../../../engine/render/library/deletion'
+import { AS_DRAWN, verticalTextOffset } from '../../../engine/render/text/paragraph/build-paragraph'
+import { placeBox } from '../../../engine/render/text/text-box'
 import type { Island } from '../island'
 import { withoutTracking } from '../tracking'
 
@@ -15,16 +21,34 @@ export function keepTextSaveable(island: Island, id: NodeId, changes: NodeChange
     island.store.getState().adapter.metadataByNodeId.get(id)?.recognition
   )
     return
-  const isClipped = changes.textAutoResize === 'NONE'
-  if (isClipped || ('width' in changes && hasLeftAutoWidth(island, node))) {
+  if (changes.textAutoResize !== 'NONE' && !hasLeftAutoWidth(island, node, changes)) return
+  const layout: NodeChanges = {
     // A box drawn without any width has nothing to wrap at.
-    const textAutoResize = node.width > 0 ? 'HEIGHT' : 'WIDTH_AND_HEIGHT'
-    withoutTracking(island, () => graph.updateNode(id, { textAutoResize, leadingTrim: 'NONE' }))
+    textAutoResize: node.width > 0 ? 'HEIGHT' : 'WIDTH_AND_HEIGHT',
+    leadingTrim: 'NONE',
   }
+  const box = node.leadingTrim === 'NONE' ? null : untrimmedBox(island, node)
+  withoutTracking(island, () => graph.updateNode(id, { ...layout, ...box }))
 }
 
-function hasLeftAutoWidth({ editor }: Island, node: SceneNode): boolean {
-  if (node.textAutoResize !== 'WIDTH_AND_HEIGHT') return false
-  const size = editor.renderer?.measureTextNode(node)
-  return Boolean(size && size.width !== node.width)
+/** A width that comes with a change of the text is the engine's own, even if only an estimate. */
+function hasLeftAutoWidth({ editor }: Island, node: SceneNode, changes: NodeChanges): boolean {
+  if (node.textAutoResize !== 'WIDTH_AND_HEIGHT' || !node.text) return false
+  if (!('width' in changes) || touchesAny(changes, TEXT_WIDTH_KEYS)) return false
+  return editor.renderer?.measureTextNode(node)?.width !== node.width
+}
+
+/** The box in which a copy of recognized text keeps its baselines without the leading trim. */
+function untrimmedBox({ editor: { renderer } }: Island, node: SceneNode): BoundsRect | null {
+  if (!renderer) return null
+  const layOut = (text: SceneNode) =>
+    deleteAfter(renderer.buildParagraph(text, undefined, AS_DRAWN), (paragraph) => ({
+      height: paragraph.getHeight(),
+      baseline: paragraph.getLineMetricsAt(0)?.baseline ?? 0,
+    }))
+  const trimmed = layOut(node)
+  const untrimmed = layOut({ ...node, leadingTrim: 'NONE' })
+  const baseline = verticalTextOffset(node, trimmed.height) + trimmed.baseline
+  const size = { width: node.width, height: Math.ceil(untrimmed.height) }
+  return placeBox(node, size, { x: 0, y: baseline - untrimmed.baseline })
 }

@@ -9,13 +9,15 @@ const ATTEMPTS = 12
 const SLOW_ATTEMPTS = 100
 const SLOW_RETRY_MS = 100
 
-/** Fits each text as soon as its fonts are loaded. True when recognized text was fitted. */
-export async function runTextFit(island: Island, nodeIds?: readonly NodeId[]): Promise<boolean> {
+/**
+ * Fits each text of a newly loaded document as soon as its fonts are loaded; those that take too
+ * long are left to `keepTextFitted`. True when recognized text was fitted.
+ */
+export async function runTextFit(island: Island): Promise<boolean> {
   const { adapter } = island.store.getState()
-  const candidates = textFitCandidates(adapter, nodeIds)
-  const recognizedIds = candidates.filter(({ recognition }) => recognition).map(({ id }) => id)
+  let waiting = textFitCandidates(adapter).map(({ id }) => id)
+  const recognizedIds = waiting.filter((id) => adapter.metadataByNodeId.get(id)?.recognition)
   const isSlow = recognizedIds.length > 0
-  let waiting = candidates.map(({ id }) => id)
 
   for (
     let attempts = isSlow ? SLOW_ATTEMPTS : ATTEMPTS;
@@ -40,7 +42,7 @@ export async function runTextFit(island: Island, nodeIds?: readonly NodeId[]): P
 /** Also true when a font failed to load, so that fitting does not wait forever. */
 function isReady({ editor: { graph, renderer } }: Island, id: NodeId): boolean {
   const node = graph.getNode(id)
-  return (
-    renderer !== null && (node?.type !== 'TEXT' || renderer.nodeFontReadiness(node) !== 'pending')
-  )
+  // A new renderer measures nothing until its own fonts are there.
+  if (!renderer?.fontsLoaded) return false
+  return node?.type !== 'TEXT' || renderer.nodeFontReadiness(node) !== 'pending'
 }

@@ -6,6 +6,7 @@ import type { NodeChanges, SceneNode } from '../../../document/records/scene-nod
 import { copyStyleRuns } from '../../../document/records/text-style'
 import type { UndoEntry } from '../../../document/undo/undo-manager'
 import { fittedSize } from '../../../render/text/measure-text'
+import { boxAroundText } from '../../../render/text/text-box'
 import type { EditorCommandContext, TextEditSnapshot } from '../../command-context'
 import { applyChanges, changesEntry } from '../history/changes-entry'
 
@@ -58,7 +59,7 @@ export function withTextEditCheckpoint(
 
 function takeSnapshot(node: SceneNode): TextEditSnapshot {
   return {
-    ...pickKeys(node, ['text', 'width', 'height', 'figmaDerivedTextGlyphs']),
+    ...pickKeys(node, ['text', 'x', 'y', 'width', 'height', 'figmaDerivedTextGlyphs']),
     styleRuns: copyStyleRuns(node.styleRuns),
   }
 }
@@ -70,9 +71,10 @@ function pendingEdit(context: EditorCommandContext): PendingEdit | null {
   // The node may have been deleted during the edit.
   const node = edit && context.graph.getNode(edit.nodeId)
   if (!node || !before) return null
-  const size = edit.paragraph && edit.text !== before.text ? fittedSize(node, edit.paragraph) : {}
+  const paragraph = edit.text === before.text ? null : edit.paragraph
+  const box = paragraph && boxAroundText(node, fittedSize(node, paragraph), paragraph.getHeight())
   // Imported glyphs show the old text. They are dropped, and only undo brings them back.
-  const after = { ...takeSnapshot(node), text: edit.text, ...size, figmaDerivedTextGlyphs: null }
+  const after = { ...takeSnapshot(node), text: edit.text, ...box, figmaDerivedTextGlyphs: null }
   const isUnchanged = valuesEqual(after, { ...before, figmaDerivedTextGlyphs: null })
   return isUnchanged ? null : { node, before, after }
 }

@@ -1,0 +1,40 @@
+import { Matrix3 } from '../../document/geometry/matrix3'
+import { isUpright, nodeLocalMatrix } from '../../document/geometry/node-transform'
+import type { BoundsRect, Point, Size } from '../../document/records/point'
+import type { SceneNode } from '../../document/records/scene-node'
+import { resolveTextDirection } from '../../document/text/text-direction'
+import { verticalTextOffset } from './paragraph/build-paragraph'
+
+/** The box of that size around the node's glyphs, which stay where they are drawn now. */
+export function boxAroundText(node: SceneNode, size: Size, contentHeight: number): BoundsRect {
+  const resized = { ...node, ...size }
+  return placeBox(node, size, {
+    // A line that is wider than the box starts at its left edge, whatever the alignment.
+    x: Math.max(0, node.width - size.width) * freeWidthShareOnLeft(node),
+    y: verticalTextOffset(node, contentHeight) - verticalTextOffset(resized, contentHeight),
+  })
+}
+
+/**
+ * The box of that size whose top-left corner is at `corner`, in the node's present coordinates.
+ * Rotation and flips apply about the center, so keeping `x` and `y` would not keep the corner.
+ */
+export function placeBox(node: SceneNode, { width, height }: Size, corner: Point): BoundsRect {
+  if (isUpright(node)) return { x: node.x + corner.x, y: node.y + corner.y, width, height }
+  const shift = Matrix3.mapPoint(nodeLocalMatrix({ ...node, x: 0, y: 0, width: 0, height: 0 }), {
+    x: corner.x + (width - node.width) / 2,
+    y: corner.y + (height - node.height) / 2,
+  })
+  return {
+    x: node.x + (shift.x - (width - node.width) / 2),
+    y: node.y + (shift.y - (height - node.height) / 2),
+    width,
+    height,
+  }
+}
+
+export function freeWidthShareOnLeft(node: SceneNode): number {
+  if (node.textAlignHorizontal === 'CENTER') return 0.5
+  const isRightToLeft = resolveTextDirection(node) === 'RTL'
+  return (node.textAlignHorizontal === 'RIGHT') === isRightToLeft ? 0 : 1
+}
