@@ -1,5 +1,7 @@
 import type { LayerDocument } from './layer-document'
 
+export const LEAVE_UNAPPLIED_EDIT_QUESTION = '当前位图编辑尚未应用，确定离开吗？'
+
 /** What the route passes to `mountLayerEditor`. */
 export interface LayerEditorMountOptions {
   document: LayerDocument
@@ -9,6 +11,10 @@ export interface LayerEditorMountOptions {
   onStage: (text: string) => void
   /** Called once the editor is usable. */
   onReady: () => void
+  /** Rendering has thrown and the screen is gone. The disposer still saves the document. */
+  onCrash: () => void
+  /** Reports whether there is painting that is not applied yet, which no final save keeps. */
+  onUnappliedEditChange: (hasUnappliedEdit: boolean) => void
   currentUser: { displayName: string; avatarUrl: string | null } | null
   onNavigateWorkspace: () => void
   onNavigateProject: (projectId: string) => void

@@ -24,7 +24,14 @@ const MIN_VIEWPORT_SIDE = 320
 /** Loads the document's images and fonts, then shows the editor in `hostElement`. */
 export async function mountLayerEditor(
   hostElement: HTMLElement,
-  { document, signal, onStage, ...callbacks }: LayerEditorMountOptions,
+  {
+    document,
+    signal,
+    onStage,
+    onCrash,
+    onUnappliedEditChange,
+    ...callbacks
+  }: LayerEditorMountOptions,
 ): Promise<LayerEditorDisposer> {
   onStage('正在加载图片与字体目录…')
   // Loads alongside the images and fonts; a failure is reported where it is awaited.
@@ -54,9 +61,22 @@ export async function mountLayerEditor(
     editor,
   })
   island.features.push(separationFeature(island), colorCheckFeature(island), repairFeature(island))
+  island.cleanups.push(
+    island.store.subscribe(({ hasUnappliedBitmapEdit }, previous) => {
+      if (hasUnappliedBitmapEdit !== previous.hasUnappliedBitmapEdit)
+        onUnappliedEditChange(hasUnappliedBitmapEdit)
+    }),
+    () => onUnappliedEditChange(false),
+  )
 
   onStage('正在初始化画布…')
-  const root = createRoot(hostElement)
+  // The route's error boundaries don't reach into this root.
+  const root = createRoot(hostElement, {
+    onUncaughtError(error) {
+      reportError(error)
+      onCrash()
+    },
+  })
   root.render(<LayerEditorIsland island={island} />)
 
   return () => {

@@ -15,13 +15,13 @@ const runtime = new BrowserRuntime({
 // Once the terminal is gone, logging must not crash the host in the middle of image requests.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
 
-for (const signal of ['SIGTERM', 'SIGHUP'] as const) process.on(signal, () => runtime.quit())
+for (const signal of ['SIGTERM', 'SIGHUP'] as const) process.on(signal, () => runtime.forceQuit())
 let interrupted = false
 process.on('SIGINT', () => {
   // A second Ctrl+C exits without waiting for running image requests.
   if (interrupted) process.exit(1)
   interrupted = true
-  runtime.quit()
+  runtime.forceQuit()
 })
 
 startHost({ runtime, environment: process.env, applicationFolder }).catch((error: Error) => {

@@ -247,6 +247,25 @@ test('a font reaches the editor only with the digest of the manifest', async () 
   await expect(read({ sha256: 'a'.repeat(64) })).rejects.toThrow('checksum does not match')
 })
 
+test('a render error in the editor saves the edits and offers a retry and a way out', async () => {
+  await openEditor()
+  await hideLayer('原图用户图层')
+  await hideLayer()
+  // React renders again after an error, so icons must keep failing until the editor is gone.
+  await page.evaluate(() => {
+    document.createElementNS = (...args: unknown[]) => {
+      if (document.querySelector('.layer-editor')) throw new Error('No icon')
+      return Reflect.apply(Document.prototype.createElementNS, document, args)
+    }
+  })
+  await eye('显示').click()
+  await page.getByText('编辑器出现异常').waitFor()
+  await page.evaluate(() => Reflect.deleteProperty(document, 'createElementNS'))
+  await page.getByRole('button', { name: '返回', exact: true }).waitFor()
+  await page.getByRole('button', { name: '重试' }).click()
+  await eye('显示', '原图用户图层').waitFor()
+})
+
 test('a reload keeps the last edit and the window', async () => {
   await openEditor()
   const release = running.service.control.holdNext({ method: 'PATCH', path: DOCUMENT })

@@ -40,8 +40,8 @@ export interface Application {
   restart(options?: { signedOut?: boolean }): Promise<void>
   /** Resolves with the exit code once the application exits on its own. */
   exited(): Promise<number | null>
-  /** Sends SIGKILL. */
-  kill(): Promise<void>
+  /** Sends the signal, SIGKILL by default, and waits for the exit. */
+  kill(signal?: NodeJS.Signals): Promise<void>
   /** Stops the application and deletes its temporary folders. */
   close(): Promise<void>
   /** What the application has printed so far. */
@@ -103,7 +103,7 @@ export async function launchApplication(options: LaunchOptions): Promise<Applica
       running = await open(start(), options)
     },
     exited: () => exitCode(running.process),
-    kill: () => stop('SIGKILL'),
+    kill: (signal = 'SIGKILL') => stop(signal),
     async close() {
       await stop('SIGTERM')
       await running.browser.close()

@@ -12,7 +12,10 @@ import type { RepairCanvas } from '../painting/repair-canvas'
 import type { IslandState, RepairSurface } from './state'
 
 export interface IslandInputs
-  extends Omit<LayerEditorMountOptions, 'document' | 'signal' | 'onStage'> {
+  extends Omit<
+    LayerEditorMountOptions,
+    'document' | 'signal' | 'onStage' | 'onCrash' | 'onUnappliedEditChange'
+  > {
   initialDocument: LayerDocument
   initialAdapter: LayerDocumentAdapter
   fontManifest: FontManifest

@@ -1,3 +1,4 @@
+import { LEAVE_UNAPPLIED_EDIT_QUESTION } from '../../../contract/layer-editor'
 import type { Island } from '../island'
 import { finishTextEdit } from '../selection'
 import { ensureSaved } from './ensure-saved'
@@ -5,7 +6,7 @@ import { ensureSaved } from './ensure-saved'
 /** Runs `navigate` only once everything is saved. */
 export async function guardedNavigate(island: Island, navigate: () => void): Promise<void> {
   if (island.store.getState().hasUnappliedBitmapEdit && island.screen) {
-    if (!(await island.screen.confirm('当前位图编辑尚未应用，确定离开吗？'))) return
+    if (!(await island.screen.confirm(LEAVE_UNAPPLIED_EDIT_QUESTION))) return
   }
   finishTextEdit(island)
   if ((await ensureSaved(island)) && !island.disposed) navigate()

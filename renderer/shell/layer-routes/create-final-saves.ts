@@ -25,6 +25,8 @@ export interface FinalSaves {
    * warning and cancels the close; the next close goes through.
    */
   track(save: FinalSave, options?: TrackOptions): void
+  /** Resumes the close or reload that the page has blocked, once the pending saves have succeeded. */
+  resumeUnload(): void
   /** Await it before reading a document, which would otherwise be out of date. */
   settled(): Promise<void>
   /** Like `settled`, but also waits until no failed save can be retried anymore. */
@@ -58,6 +60,10 @@ export function createFinalSaves(): FinalSaves {
 
   function postponeClose(event: BeforeUnloadEvent): void {
     event.preventDefault()
+    resumeUnload()
+  }
+
+  function resumeUnload(): void {
     void Promise.all(pending).then((saved) => saved.every(Boolean) && window.close())
   }
 
@@ -98,5 +104,5 @@ export function createFinalSaves(): FinalSaves {
     if (unloadEvent) postponeClose(unloadEvent)
   }
 
-  return { track, settled, finished, warnings }
+  return { track, resumeUnload, settled, finished, warnings }
 }

@@ -2,13 +2,15 @@ import { useState } from 'react'
 import { errorMessageText } from '../../api/client/error-message-text'
 import { useCurrentUser } from '../../api/queries/current-user'
 import { useLayerDocument } from './layer-document-query'
-import { LayerEditorView } from './layer-editor-view'
+import { LayerEditorView, type LayerEditorViewProps } from './layer-editor-view'
 import { LayerLoadingShell } from './layer-loading-shell'
 import { NarrowLayerDocument } from './narrow-layer-document'
 import { useWideScreen } from './use-wide-screen'
 
 export function LayerEditorDocumentPage({ documentId }: { documentId: string }) {
-  const isNarrow = !useWideScreen()
+  const [hasUnappliedEdit, setHasUnappliedEdit] = useState(false)
+  // The narrow view replaces the editor, which would lose what was painted.
+  const isNarrow = !useWideScreen() && !hasUnappliedEdit
   const userId = useCurrentUser().data?.id
   const [attempt, setAttempt] = useState(0)
   return (
@@ -17,18 +19,19 @@ export function LayerEditorDocumentPage({ documentId }: { documentId: string }) 
       key={`${attempt} ${isNarrow} ${userId}`}
       documentId={documentId}
       isNarrow={isNarrow}
+      hasUnappliedEdit={hasUnappliedEdit}
+      onUnappliedEditChange={setHasUnappliedEdit}
       onRetry={() => setAttempt(attempt + 1)}
     />
   )
 }
 
-interface DocumentPageProps {
+interface DocumentPageProps extends Omit<LayerEditorViewProps, 'document'> {
   documentId: string
   isNarrow: boolean
-  onRetry: () => void
 }
 
-function DocumentPage({ documentId, isNarrow, onRetry }: DocumentPageProps) {
+function DocumentPage({ documentId, isNarrow, onRetry, ...viewProps }: DocumentPageProps) {
   const { data, error, isFetching } = useLayerDocument(documentId)
   if (isFetching) return <LayerLoadingShell stage="正在载入图层文档…" />
   if (error || !data) {
@@ -39,6 +42,6 @@ function DocumentPage({ documentId, isNarrow, onRetry }: DocumentPageProps) {
   return isNarrow ? (
     <NarrowLayerDocument document={data.document} />
   ) : (
-    <LayerEditorView document={data.document} onRetry={onRetry} />
+    <LayerEditorView document={data.document} onRetry={onRetry} {...viewProps} />
   )
 }

@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import type { LayerDocument } from '../../../contract/layer-document'
+import { LEAVE_UNAPPLIED_EDIT_QUESTION } from '../../../contract/layer-editor'
 import { projectPath } from '../../api/page-paths'
 import { useCurrentUser } from '../../api/queries/current-user'
 import { PROJECT_LIST_KEY } from '../../api/queries/project-list'
@@ -9,8 +10,10 @@ import { avatarImageUrl } from '../../images/image-url'
 import { resolveLayerAssetUrl } from '../../layer-host/layer-assets'
 import { Button } from '../../ui/button'
 import { InlineAlert } from '../../ui/feedback/inline-alert'
+import { useConfirmation } from '../../ui/overlays/use-confirmation'
 import { useToast } from '../frame/toast'
 import { useFinalSaves } from './final-saves'
+import { guardLeaving } from './guard-leaving'
 import { refetchLayerDocument } from './layer-document-query'
 import './layer-editor-view.css'
 import { LayerLoadingShell } from './layer-loading-shell'
@@ -19,20 +22,27 @@ import { startLayerEditor } from './start-layer-editor'
 
 const RESTART_DELAY_MS = 1000
 
+export interface LayerEditorViewProps {
+  document: LayerDocument
+  hasUnappliedEdit: boolean
+  onUnappliedEditChange: (hasUnappliedEdit: boolean) => void
+  onRetry: () => void
+}
+
 /** Runs the editor while mounted. */
 export function LayerEditorView({
   document,
+  hasUnappliedEdit,
+  onUnappliedEditChange,
   onRetry,
-}: {
-  document: LayerDocument
-  onRetry: () => void
-}) {
+}: LayerEditorViewProps) {
   const host = useRef<HTMLDivElement>(null)
   const finalSaves = useFinalSaves()
   const navigate = useNavigate()
   const queryClient = useQueryClient()
   const { pushToast } = useToast()
   const { data: user } = useCurrentUser()
+  const { confirm, dialog } = useConfirmation()
   const [isReady, setReady] = useState(false)
   const [stage, setStage] = useState<string>()
   const [error, setError] = useState<string>()
@@ -41,7 +51,7 @@ export function LayerEditorView({
   const leaveFor = (path: string) =>
     void navigate(path, { replace: location.pathname + location.search === path })
 
-  const start = useEffectEvent((element: HTMLElement) => {
+  const start = useEffectEvent((element: HTMLElement, dispose: () => void) => {
     return startLayerEditor(element, {
       document,
       currentUser: user
@@ -50,6 +60,12 @@ export function LayerEditorView({
       onStage: setStage,
       onReady: () => setReady(true),
       onFailure: setError,
+      onCrash() {
+        dispose()
+        setReady(false)
+        setError('编辑器出现异常，请重试或返回项目。')
+      },
+      onUnappliedEditChange,
       onNavigateWorkspace: () => leaveFor('/index'),
       onNavigateProject: (id) => leaveFor(projectPath(id)),
       onProjectRenamed: () => void queryClient.invalidateQueries({ queryKey: PROJECT_LIST_KEY }),
@@ -57,27 +73,33 @@ export function LayerEditorView({
     })
   })
   const restart = useEffectEvent(onRetry)
+  const needsConfirmation = useEffectEvent(() => hasUnappliedEdit)
   useEffect(() => {
-    const disposeEditor = start(host.current!)
+    const disposeEditor = start(host.current!, () => dispose())
     let restartTimer: ReturnType<typeof setTimeout> | undefined
     const refetch = () => refetchLayerDocument(queryClient, document.id)
     const dispose = (unloadEvent?: BeforeUnloadEvent) => {
       const save = disposeEditor()
       if (save !== undefined) finalSaves.track(save, { unloadEvent, onRetry: refetch })
     }
-    const onBeforeUnload = (event: BeforeUnloadEvent) => {
+    const onUnload = (event?: BeforeUnloadEvent) => {
       dispose(event)
+      if (!event) finalSaves.resumeUnload()
       // The page can outlive `beforeunload`: the close is postponed for the save, the navigation is
       // blocked, or the page returns from the back/forward cache.
       restartTimer = setTimeout(restart, RESTART_DELAY_MS)
     }
-    window.addEventListener('beforeunload', onBeforeUnload)
+    const guard = new AbortController()
+    guardLeaving(
+      { needsConfirmation, confirm: () => confirm(LEAVE_UNAPPLIED_EDIT_QUESTION), onUnload },
+      guard.signal,
+    )
     return () => {
-      window.removeEventListener('beforeunload', onBeforeUnload)
+      guard.abort()
       clearTimeout(restartTimer)
       dispose()
     }
-  }, [finalSaves, queryClient, document.id])
+  }, [finalSaves, queryClient, document.id, confirm])
 
   return (
     <>
@@ -101,6 +123,7 @@ export function LayerEditorView({
         </div>
       )}
       {user && <ReviewControlsGuide host={host} userId={user.id} />}
+      {dialog}
     </>
   )
 }

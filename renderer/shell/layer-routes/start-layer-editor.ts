@@ -15,7 +15,7 @@ export function loadLayerEditorModule() {
 /** Loads and mounts the editor. The returned disposer works at any stage of loading. */
 export function startLayerEditor(
   element: HTMLElement,
-  { onFailure, onReady, onStage, ...options }: LayerEditorStartOptions,
+  { onFailure, onReady, onStage, onCrash, ...options }: LayerEditorStartOptions,
 ): LayerEditorDisposer {
   const abortController = new AbortController()
   const { signal } = abortController
@@ -34,6 +34,7 @@ export function startLayerEditor(
         clearTimeout(timer)
         onReady()
       },
+      onCrash: () => signal.aborted || onCrash(),
     })
     if (signal.aborted) mounted()
     else dispose = mounted

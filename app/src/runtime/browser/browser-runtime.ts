@@ -65,6 +65,7 @@ export class BrowserRuntime implements DesktopRuntime {
   #receivesDeepLinks = Promise.resolve(true)
   #lastWindowId = 0
   #isQuitting = false
+  #isQuitForced = false
 
   constructor(options: BrowserRuntimeOptions) {
     const { applicationFolder, environment, launchArguments } = options
@@ -145,6 +146,12 @@ export class BrowserRuntime implements DesktopRuntime {
     }
     this.#events.emit('before-quit', { cancel })
     if (!canceled) this.#shutDown().catch((error) => console.error('Quitting failed:', error))
+  }
+
+  /** Like `quit`, but the page only saves its work and asks the user nothing. */
+  forceQuit(): void {
+    this.#isQuitForced = true
+    this.quit()
   }
 
   handleScheme(scheme: string, handler: (request: SchemeRequest) => Promise<Response>): void {
@@ -252,7 +259,7 @@ export class BrowserRuntime implements DesktopRuntime {
     if (this.#isQuitting) return
     this.#isQuitting = true
     // A page with unsaved work cancels the quit, and closes its window once it has saved.
-    this.#isQuitting = (await this.#window?.requestClose()) ?? true
+    this.#isQuitting = (await this.#window?.requestClose({ forced: this.#isQuitForced })) ?? true
     if (!this.#isQuitting) return
     await this.#window?.exited
     this.#server?.close()

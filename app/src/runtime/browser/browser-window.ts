@@ -1,3 +1,4 @@
+import { FORCED_QUIT_EVENT } from '../../../../contract/forced-quit'
 import type { RuntimeWindow, WindowEvents, WindowSettings } from '../desktop-runtime'
 import { Listeners } from '../listeners'
 import { type AttachedPage, attachToPage, watchDocuments } from './attach-page'
@@ -118,16 +119,22 @@ export class BrowserWindow implements RuntimeWindow {
   }
 
   /** Closes the window. Resolves false if the page blocks that in `beforeunload`. */
-  async requestClose(): Promise<boolean> {
+  async requestClose({ forced = false } = {}): Promise<boolean> {
     if (this.#destroyed) return true
     const closed = new Promise<boolean>((resolve) => {
       this.#events.on('closed', () => resolve(true))
       this.#events.on('unload-blocked', () => resolve(false))
     })
-    this.#runCommand(({ page }) =>
-      // Page.close fails if the page is gone or in the middle of a navigation.
-      page.send('Page.close').catch(() => this.#destroy()),
-    )
+    this.#runCommand(async ({ page }) => {
+      const expression = `dispatchEvent(new Event('${FORCED_QUIT_EVENT}'))`
+      try {
+        if (forced) await page.send('Runtime.evaluate', { expression })
+        await page.send('Page.close')
+      } catch {
+        // The page is gone or in the middle of a navigation.
+        this.#destroy()
+      }
+    })
     // A hung page must not block the quit.
     const timer = setTimeout(() => this.#destroy(), CLOSE_TIMEOUT_MS)
     return closed.finally(() => clearTimeout(timer))
@@ -173,6 +180,10 @@ export class BrowserWindow implements RuntimeWindow {
     page.on('Page.frameStartedNavigating', ({ frameId, url }) => {
       if (frameId === mainFrameId) startedNavigation = url
     })
+    // `location.reload()` runs `beforeunload` before its navigation starts.
+    page.on('Page.frameRequestedNavigation', ({ frameId, url, reason }) => {
+      if (frameId === mainFrameId && reason === 'reload') startedNavigation = url
+    })
     page.on('Page.frameStoppedLoading', ({ frameId }) => {
       if (frameId === mainFrameId) startedNavigation = undefined
     })
@@ -196,6 +207,7 @@ export class BrowserWindow implements RuntimeWindow {
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return
       this.#blockedNavigation = startedNavigation
+      startedNavigation = undefined
       this.#runCommand(() => page.send('Page.handleJavaScriptDialog', { accept: false }))
       this.#events.emit('unload-blocked')
     })

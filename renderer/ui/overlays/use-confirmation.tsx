@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useState } from 'react'
-import { Button } from '../../renderer/ui/button'
-import { Dialog } from '../../renderer/ui/overlays/dialog'
+import { Button } from '../button'
+import { Dialog } from './dialog'
 
 interface Question {
   message: string
