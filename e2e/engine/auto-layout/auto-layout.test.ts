@@ -135,10 +135,11 @@ function containerCss(node: SceneNode): string {
     node.counterAxisSpacing,
     node.primaryAxisAlign === 'SPACE_BETWEEN' ? 0 : node.itemSpacing,
   ]
+  const linesAlign = node.counterAxisAlign === 'STRETCH' ? 'MIN' : node.counterAxisAlign
   return `${common} display: flex; gap: ${(isRow ? gaps : gaps.reverse()).join('px ')}px;
     flex-flow: ${isRow ? 'row' : 'column'} ${node.layoutWrap === 'WRAP' ? 'wrap' : 'nowrap'};
     justify-content: ${ALIGN[node.primaryAxisAlign]}; align-items: ${ALIGN[node.counterAxisAlign]};
-    align-content: ${node.counterAxisAlignContent === 'AUTO' ? 'flex-start' : 'space-between'};`
+    align-content: ${node.counterAxisAlignContent === 'AUTO' ? ALIGN[linesAlign] : 'space-between'};`
 }
 
 function itemCss(node: SceneNode, parent: SceneNode): string {

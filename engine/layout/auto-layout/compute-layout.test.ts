@@ -136,6 +136,19 @@ describe('flex and grid frames', () => {
     ],
   ])('%s', (_, tree, boxes) => expect(layOut(tree)).toEqual(boxes))
 
+  test.each<[Fields, number[]]>([
+    [{ counterAxisAlign: 'MIN' }, [0, 15]],
+    [{ counterAxisAlign: 'CENTER' }, [37.5, 52.5]],
+    [{ counterAxisAlign: 'MAX' }, [75, 90]],
+    [{ counterAxisAlign: 'CENTER', height: 15 }, [-5, 10]],
+    [{ counterAxisAlign: 'MAX', height: 15 }, [-10, 5]],
+    [{ counterAxisAlign: 'MAX', counterAxisAlignContent: 'SPACE_BETWEEN' }, [0, 90]],
+  ])('with %j, wrapped lines start at %j', (fields, tops) => {
+    const children = [size(60, 10), size(60, 10)]
+    const boxes = layOut({ ...ROW, layoutWrap: 'WRAP', counterAxisSpacing: 5, children, ...fields })
+    expect(boxes.slice(1)).toEqual(tops.map((y) => `0 ${y} 60 10`))
+  })
+
   test('a second layout writes nothing, and 32-bit results never replace exact sizes', () => {
     const item = { ...COLUMN, ...HUG, children: [size(60.1, 70_000.1)] }
     const { graph, nodes, recordEvents } = build({
@@ -185,10 +198,34 @@ describe('text', () => {
       { ...ROW, width: 40, children: [text('HEIGHT', { width: 10, layoutGrow: 1 })] },
       '0 0 40 20',
     ],
+    [
+      'keeps its width when it fills a hugging row',
+      { ...ROW, ...HUG, children: [text('HEIGHT', { width: 40, layoutGrow: 1 }), size(9, 9)] },
+      '0 0 40 20',
+    ],
     ['keeps a truncated box', { ...ROW, ...HUG, children: [text('TRUNCATE')] }, '0 0 100 100'],
   ])('%s', (_, tree, box) => {
     installMeasurer(monospace)
     expect(layOut(tree)[1]).toBe(box)
+  })
+
+  test.each<[string, Tree[], number]>([
+    ['alone', [text('HEIGHT', { layoutGrow: 1 })], 40],
+    ['of automatic width', [text('WIDTH_AND_HEIGHT', { layoutGrow: 1 })], 40],
+    ['beside a filling frame', [text('HEIGHT', { layoutGrow: 1 }), { ...ROW, layoutGrow: 1 }], 20],
+    [
+      'from a file',
+      [text('HEIGHT', { ...imported(), layoutGrow: 1, figmaDerivedLayout: size(100, 100) })],
+      40,
+    ],
+  ])('a filling text %s shrinks with its row and wraps', (_, children, width) => {
+    installMeasurer(monospace)
+    const { graph, root, nodes } = build({ ...ROW, children })
+    for (const rowWidth of [300, 40]) {
+      graph.updateNode(root.id, { width: rowWidth })
+      computeAllLayouts(graph)
+    }
+    expect(nodes[1]).toMatchObject(size(width, 800 / width))
   })
 
   test('without a measurer, only a text that was never sized is estimated', () => {

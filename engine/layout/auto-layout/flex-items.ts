@@ -70,13 +70,11 @@ function flexContainer(
 ): LayoutItem {
   const isRow = frame.layoutMode === 'HORIZONTAL'
   const wraps = frame.layoutWrap === 'WRAP'
-  const spreadsLines = wraps && frame.counterAxisAlignContent === 'SPACE_BETWEEN'
   style.flexDirection = isRow ? FlexDirection.Row : FlexDirection.Column
   style.flexWrap = wraps ? FlexWrap.Wrap : FlexWrap.NoWrap
   style.justifyContent = JUSTIFY_CONTENT[frame.primaryAxisAlign]
   style.alignItems = ALIGN_ITEMS[frame.counterAxisAlign]
-  // The CSS default would stretch wrapped lines over a fixed cross length.
-  style.alignContent = spreadsLines ? AlignContent.SpaceBetween : AlignContent.FlexStart
+  style.alignContent = wraps ? alignLines(frame) : AlignContent.FlexStart
   style.columnGap = isRow ? mainGap(frame) : frame.counterAxisSpacing
   style.rowGap = isRow ? frame.counterAxisSpacing : mainGap(frame)
   // `clipsContent` is not passed on: with minimum sizes of 0, all that `overflow: hidden` would do
@@ -84,6 +82,13 @@ function flexContainer(
   setContainerBasics(style, frame, direction)
   setSizeLimits(style, frame)
   return { style, children: childItems(graph, frame, direction) }
+}
+
+/** Never the CSS default, which would stretch wrapped lines over a fixed cross length. */
+function alignLines({ counterAxisAlign, counterAxisAlignContent }: SceneNode): AlignContent {
+  if (counterAxisAlignContent === 'SPACE_BETWEEN') return AlignContent.SpaceBetween
+  if (counterAxisAlign === 'CENTER') return AlignContent.Center
+  return counterAxisAlign === 'MAX' ? AlignContent.FlexEnd : AlignContent.FlexStart
 }
 
 function childItems(

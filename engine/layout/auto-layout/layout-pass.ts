@@ -86,7 +86,10 @@ function childBox(child: SceneNode, parent: SceneNode, computed: BoundsRect): Pa
 function childLength(child: SceneNode, dimension: Dimension, computed: number): number {
   const derived = derivedLength(child, dimension)
   if (child.type !== 'TEXT' || !isImported(child)) return derived ?? computed
-  const wasResized = derived !== undefined && !isSameLength(derived, child[dimension])
+  // Once a filling text has followed its parent, it differs from the file without being resized.
+  const followsParent = child.layoutGrow > 0 && child.source.editedFields.includes('width')
+  const wasResized =
+    !followsParent && derived !== undefined && !isSameLength(derived, child[dimension])
   return wasResized || computed <= 0 ? child[dimension] : computed
 }
 

@@ -57,7 +57,7 @@ function baseWidthOf({ node, pinnedLength }: Leaf): number {
 
 function measuredText(leaf: Leaf, measurer: TextMeasurer): LayoutItem {
   const { node, style } = leaf
-  if (node.layoutGrow > 0 && leaf.pinnedLength === undefined) style.flexGrow = node.layoutGrow
+  if (node.layoutGrow > 0 && leaf.pinnedLength === undefined) setTextGrow(leaf)
   const sizeAt = memoizeByWidth((width) => measurer(node, width) ?? estimateTextSize(node, width))
 
   if (node.textAutoResize === 'WIDTH_AND_HEIGHT') {
@@ -79,6 +79,13 @@ function measuredText(leaf: Leaf, measurer: TextMeasurer): LayoutItem {
       return { width, height: sizeAt(width).height }
     },
   }
+}
+
+function setTextGrow({ node, parent, style }: Leaf): void {
+  style.flexGrow = node.layoutGrow
+  style.flexShrink = 1
+  // Such a text measures as wide as the last pass left it, so each pass would add to its share.
+  if (node.textAutoResize === 'HEIGHT' && parent.layoutMode === 'HORIZONTAL') style.flexBasis = 0
 }
 
 /** The library asks for one text many times in a pass, and shaping it is the costly part. */
