@@ -53,13 +53,16 @@ function syncComponentsAround(context: EditorCommandContext, changedIds: readonl
 /** Returns `scheduleComponentSync`: all changes of one call stack lead to one sync per component. */
 export function createComponentSync(context: EditorCommandContext): (changedId: NodeId) => void {
   const pendingIds = new Set<NodeId>()
+  let isQueued = false
   let isSyncing = false
 
   function flush(): void {
-    const changedIds = [...pendingIds]
-    pendingIds.clear()
+    isQueued = false
     isSyncing = true
     try {
+      if (context.derivedChanges.isSyncPaused) return
+      const changedIds = [...pendingIds]
+      pendingIds.clear()
       syncComponentsAround(context, changedIds)
     } finally {
       isSyncing = false
@@ -70,7 +73,13 @@ export function createComponentSync(context: EditorCommandContext): (changedId: 
   return (changedId) => {
     // The nodes that a sync creates or lays out must not schedule another one.
     if (isSyncing || context.derivedChanges.isSyncSuspended) return
-    if (pendingIds.size === 0) queueMicrotask(flush)
+    if (!isQueued) queueMicrotask(flush)
+    isQueued = true
     pendingIds.add(changedId)
   }
+}
+
+/** Keeps nodes that may yet be discarded out of the instances, from which no sync would remove them. */
+export function setComponentSyncPaused(context: EditorCommandContext, isPaused: boolean): void {
+  context.derivedChanges.isSyncPaused = isPaused
 }

@@ -169,6 +169,7 @@ import {
   renameVariable,
   updateVariableValue,
 } from './commands/variables/variables'
+import { setComponentSyncPaused } from './component-sync'
 
 /** Each function listed here becomes a member of `Editor`, bound to that editor's context. */
 export const editorCommands = {
@@ -287,6 +288,7 @@ export const editorCommands = {
   createComponentFromSelection,
   createComponentSetFromComponents,
   createInstanceFromComponent,
+  setComponentSyncPaused,
   detachInstance,
   focusComponent,
   goToMainComponent,

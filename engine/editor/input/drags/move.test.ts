@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { documentState } from '../../testing/editor-fixture'
-import { box, createInputFixture, undoLabels } from '../testing/input-fixture'
+import { box, createInputFixture, undoLabels, type XY } from '../testing/input-fixture'
 
 const frame = (
   id: string,
@@ -124,3 +124,56 @@ test('Alt-drag moves a named copy; without movement the copy is discarded', asyn
   editor.undoAction()
   expect([graph.getChildren(pageId).length, selection()]).toEqual([1, ['a']])
 })
+
+describe.each(['NONE', 'HORIZONTAL'] as const)(
+  'Alt in a component with layout %s',
+  (layoutMode) => {
+    async function setUp() {
+      const fixture = await createInputFixture([
+        frame('component', 0, 0, 200, [box('a', 0, 0, 50, 50)], { type: 'COMPONENT', layoutMode }),
+        frame('other', 0, 300, 200),
+      ])
+      const { editor, graph, pageId, mouse } = fixture
+      const instance = graph.createInstance('component', pageId, { x: 500 })!
+      editor.enterContainer('component')
+      editor.select(['a'])
+      const sync = () => Promise.resolve()
+      await sync()
+      async function altDrag(to?: XY): Promise<void> {
+        mouse.down([25, 25], { altKey: true })
+        await sync()
+        if (to) mouse.move(to, { altKey: true })
+        mouse.up()
+        await sync()
+      }
+      return { ...fixture, instance, sync, altDrag, before: documentState(graph) }
+    }
+
+    test('a click leaves the instances alone, and later edits reach them', async () => {
+      const { editor, graph, instance, sync, altDrag, before } = await setUp()
+      await altDrag()
+      expect([documentState(graph), undoLabels(editor)]).toEqual([before, []])
+      editor.updateNode('component', { opacity: 0.5 })
+      await sync()
+      expect(instance.opacity).toBe(0.5)
+    })
+
+    test.each<[XY, number]>([
+      [[125, 25], 2],
+      [[25, 425], 1],
+    ])('a drag to %j leaves %i layers in the instance, until it is undone', async (to, count) => {
+      const { editor, graph, instance, sync, altDrag, before } = await setUp()
+      await altDrag(to)
+      const positions = (id: string) => graph.getChildren(id).map(({ x }) => x)
+      expect(instance.childIds).toHaveLength(count)
+      expect(positions(instance.id)).toEqual(positions('component'))
+      const after = documentState(graph)
+      editor.undoAction()
+      await sync()
+      expect(documentState(graph)).toEqual(before)
+      editor.redoAction()
+      await sync()
+      expect(documentState(graph)).toEqual(after)
+    })
+  },
+)

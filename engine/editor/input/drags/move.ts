@@ -57,6 +57,7 @@ export function beginDuplicateMove(editor: Editor, pointer: PointerSample): Move
       graph.cloneTree(id, parentId ?? state.currentPageId, { name: name + suffix }) ?? [],
   )
   if (copies.length === 0) return null
+  editor.setComponentSyncPaused(true)
   editor.select(copies.map((copy) => copy.id))
   const drag = { ...createMoveDrag(copies, pointer), duplicatedPreviousSelection }
   return { ...drag, moving: startMoving(editor, drag) }
@@ -159,6 +160,7 @@ export function finishMove({ editor, keepParents }: ToolContext, drag: MoveDrag)
   editor.setLayoutInsertIndicator(null)
   editor.setSnapGuides([])
   editor.setDropTarget(null)
+  if (duplicatedPreviousSelection) editor.setComponentSyncPaused(false)
   if (!drag.moving) return
 
   const nodes = existingNodes(graph, originals.keys())
