@@ -1,4 +1,5 @@
 import { normalizeDegrees } from '../../../document/geometry/rotation'
+import { existingNodes, outermostNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { NodeFields } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
@@ -12,7 +13,10 @@ function changeEach<Field extends 'flipX' | 'flipY' | 'rotation'>(
   field: Field,
   change: (value: NodeFields[Field]) => NodeFields[Field],
 ): void {
-  const before = captureFields(context.graph, ids, [field])
+  const { graph } = context
+  // A container carries the nodes inside it along.
+  const outermostIds = outermostNodes(graph, existingNodes(graph, ids)).map(({ id }) => id)
+  const before = captureFields(graph, outermostIds, [field])
   if (before.size === 0) return
   const after = new Map([...before].map(([id, values]) => [id, { [field]: change(values[field]) }]))
   // Auto layout ignores rotation and flips, so no node is laid out.

@@ -1,4 +1,4 @@
-import { existingNodes } from '../../../document/graph/traversal'
+import { existingNodes, outermostNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { Point } from '../../../document/records/point'
 import type { EditorCommandContext, NudgeRun } from '../../command-context'
@@ -21,11 +21,11 @@ function startRun(context: EditorCommandContext): NudgeRun {
   return context.nudgeRun
 }
 
-/** Moves the unlocked selected nodes, each in its parent's coordinates. */
+/** Moves the outermost unlocked selected nodes, each in its parent's coordinates. */
 export function nudgeSelected(context: EditorCommandContext, dx: number, dy: number): void {
-  const nodes = existingNodes(context.graph, context.state.selectedIds).filter(
-    (node) => !node.locked,
-  )
+  const { graph, state } = context
+  const unlocked = existingNodes(graph, state.selectedIds).filter((node) => !node.locked)
+  const nodes = outermostNodes(graph, unlocked)
   if (nodes.length === 0) return
   clearTimeout(context.nudgeRun?.timer)
   const run = pendingRun(context) ?? startRun(context)

@@ -1,4 +1,4 @@
-import { existingNodes } from '../../../document/graph/traversal'
+import { existingNodes, outermostNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
@@ -24,16 +24,17 @@ export function reparentNodes(
 ): void {
   const parent = graph.getNode(parentId)
   if (!parent) return
-  for (const node of existingNodes(graph, ids)) {
-    if (node.type !== 'SECTION' || acceptsSections(parent)) graph.reparentNode(node.id, parentId)
-  }
+  const accepted = existingNodes(graph, ids).filter(
+    ({ type }) => type !== 'SECTION' || acceptsSections(parent),
+  )
+  for (const { id } of outermostNodes(graph, accepted)) graph.reparentNode(id, parentId)
 }
 
 /** Moves the selection to another page, which is not shown. No undo entry. */
 export function moveToPage(context: EditorCommandContext, pageId: NodeId): void {
   const { graph, state } = context
   if (graph.getNode(pageId)?.type !== 'CANVAS') return
-  const nodes = existingNodes(graph, state.selectedIds)
+  const nodes = outermostNodes(graph, existingNodes(graph, state.selectedIds))
   const oldParentIds = new Set(nodes.flatMap(({ parentId }) => parentId ?? []))
   for (const { id } of nodes) graph.reparentNode(id, pageId)
   for (const parentId of oldParentIds) context.runLayoutForNode(parentId)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createScene } from '../../../render/testing/scene-fixture'
-import { createEditor } from '../../create-editor'
+import { createEditor, type Editor } from '../../create-editor'
 import { box, undoLabels } from '../../input/testing/input-fixture'
 import { documentState } from '../../testing/editor-fixture'
 
@@ -43,6 +43,23 @@ test('reparentNodes keeps page positions and leaves a section out of a frame', (
   const { editor, node } = setUp()
   editor.reparentNodes(['section', 'a'], 'frame')
   expect([node('frame').childIds, node('a').x]).toEqual([['child', 'a'], -100])
+})
+
+test.each<[string, (editor: Editor, ids: string[]) => void]>([
+  ['nudgeSelected', (editor) => editor.nudgeSelected(1, 2)],
+  ['moveToPage', (editor) => editor.moveToPage(editor.graph.addPage('Other').id)],
+  ['reparentNodes', (editor, ids) => editor.reparentNodes(ids, 'section')],
+  ['flipNodes', (editor, ids) => editor.flipNodes(ids, 'horizontal')],
+  ['rotateNodes', (editor, ids) => editor.rotateNodes(ids, 90)],
+])('%s leaves a selected child to its selected parent', (_, command) => {
+  const { editor, graph, before } = setUp()
+  const ids = ['child', 'frame']
+  editor.select(ids)
+  command(editor, ids)
+  editor.flushNudge()
+  const after = documentState(graph)
+  expect(after.frame).not.toEqual(before.frame)
+  expect(after.child).toEqual(before.child)
 })
 
 test('toggles and renames record no undo entry; a blank name becomes the default', () => {
