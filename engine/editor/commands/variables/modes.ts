@@ -2,7 +2,7 @@ import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { findMode } from '../../../document/graph/variable-modes'
 import { randomHexId } from '../../../document/records/random-id'
 import type { EditorCommandContext } from '../../command-context'
-import { executeVariableEdit, renameWithUndo } from './variable-edit'
+import { executeRemoval, executeVariableEdit, renameWithUndo } from './variable-edit'
 
 const MODE_ID_BYTES = 8
 
@@ -55,28 +55,28 @@ export function removeMode(
   collectionId: string,
   modeId: string,
 ): void {
-  const collection = context.graph.variableCollections.get(collectionId)
-  const mode = findMode(context.graph, collectionId, modeId)
-  if (!collection || !mode || collection.modes.length <= 1) return
+  const modeCount = context.graph.variableCollections.get(collectionId)?.modes.length ?? 0
+  if (modeCount > 1 && findMode(context.graph, collectionId, modeId))
+    executeRemoval(context, 'Remove mode', (graph) => takeOutMode(graph, collectionId, modeId))
+}
+
+function takeOutMode(graph: SceneGraph, collectionId: string, modeId: string): () => void {
+  const collection = graph.variableCollections.get(collectionId)
+  const mode = findMode(graph, collectionId, modeId)
+  if (!collection || !mode) return () => {}
   const { defaultModeId } = collection
   const index = collection.modes.indexOf(mode)
-  const wasActive = context.graph.getActiveModeId(collectionId) === modeId
-  const values = context.graph
+  const wasActive = graph.getActiveModeId(collectionId) === modeId
+  const values = graph
     .getVariablesForCollection(collectionId)
     .map((variable) => [variable, structuredClone(variable.valuesByMode)] as const)
-
-  const restore = (graph: SceneGraph) => {
+  graph.removeMode(collectionId, modeId)
+  return () => {
     collection.modes = collection.modes.toSpliced(index, 0, mode)
-    for (const [variable, byMode] of values) variable.valuesByMode = structuredClone(byMode)
+    for (const [variable, byMode] of values) variable.valuesByMode = byMode
     graph.setDefaultMode(collectionId, defaultModeId)
     if (wasActive) graph.setActiveMode(collectionId, modeId)
   }
-  executeVariableEdit(
-    context,
-    'Remove mode',
-    (graph) => graph.removeMode(collectionId, modeId),
-    restore,
-  )
 }
 
 export function renameMode(

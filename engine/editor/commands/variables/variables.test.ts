@@ -33,6 +33,17 @@ test('undo of a removal brings back the active mode', () => {
   expect(graph.getActiveModeId(collection.id)).toBe(modeId)
 })
 
+test('undo of a redone removal brings back the mode as it was renamed', () => {
+  const { editor, collection } = variableFixture()
+  const modeId = editor.addMode(collection.id, 'A')!
+  editor.renameMode(collection.id, modeId, 'B')
+  editor.removeMode(collection.id, modeId)
+  while (editor.undo.canUndo) editor.undoAction()
+  while (editor.undo.canRedo) editor.redoAction()
+  editor.undoAction()
+  expect(collection.modes[1]).toEqual({ modeId, name: 'B' })
+})
+
 test('a command that changes nothing records nothing', () => {
   const { editor, collection, gap, node } = variableFixture()
   editor.removeMode(collection.id, collection.defaultModeId)

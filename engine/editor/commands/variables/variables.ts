@@ -6,10 +6,7 @@ import type {
 } from '../../../document/records/variable'
 import type { EditorCommandContext } from '../../command-context'
 import { captureBindings } from './bindings'
-import { executeVariableEdit, renameWithUndo } from './variable-edit'
-
-/** Removes something from the graph and returns a function that brings all of it back. */
-type Removal = (graph: SceneGraph) => () => void
+import { executeRemoval, executeVariableEdit, type Removal, renameWithUndo } from './variable-edit'
 
 export function addVariable(context: EditorCommandContext, variable: Variable): void {
   const add = () => context.graph.addVariable(variable)
@@ -74,14 +71,6 @@ function executeAddition(
     addAgain = remove(graph)
   }
   executeVariableEdit(context, label, () => addAgain(), inverse)
-}
-
-function executeRemoval(context: EditorCommandContext, label: string, remove: Removal): void {
-  let restore: (() => void) | undefined
-  const forward = (graph: SceneGraph) => {
-    restore = remove(graph)
-  }
-  executeVariableEdit(context, label, forward, () => restore?.())
 }
 
 function takeOutVariable(graph: SceneGraph, id: string): () => void {
