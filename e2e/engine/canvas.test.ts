@@ -191,3 +191,23 @@ test('exports JPEG and WebP', async () => {
     [webp, 4, 2],
   ])
 })
+
+test('an AVIF file, which only the browser decodes, is placed and drawn', async () => {
+  const redAvif =
+    'AAAAHGZ0eXBhdmlmAAAAAGF2aWZtaWYxbWlhZgAAAOptZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAAAAAAAA5waXRtAAAAAAABAAAAImlsb2MAAAAAREAAAQABAAAAAAEOAAEAAAAAAAAAHAAAACNpaW5mAAAAAAABAAAAFWluZmUCAAAAAAEAAGF2MDEAAAAAamlwcnAAAABLaXBjbwAAABNjb2xybmNseAACAAIABoAAAAAMYXYxQ4EADAAAAAAUaXNwZQAAAAAAAAAQAAAACAAAABBwaXhpAAAAAAMICAgAAAAXaXBtYQAAAAAAAAABAAEEgYIDhAAAACRtZGF0EgAKBRgMv7AhMhEYAAooooQAAMNe0zHQ7J++gQ=='
+  const page = await pages.open()
+  const placed = await page.evaluate(async (base64) => {
+    const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0))
+    const type = 'image/avif'
+    const files = [
+      new File([bytes], 'red.avif', { type }),
+      new File([bytes.slice(0, 40)], 'truncated.avif', { type }),
+    ]
+    await engine.editor.placeFiles(files, 300, 300)
+    return engine.editor.getSelectedNodes().map(({ name, width, height }) => [name, width, height])
+  }, redAvif)
+  expect(placed).toEqual([['red', 16, 8]])
+  await page.evaluate(() => engine.editor.clearSelection())
+  const color = (await screenshot(page)).colorAt(300, 300)
+  expect(color).toEqual([255, 0, 0].map((channel) => expect.closeTo(channel, -1)))
+})

@@ -2,7 +2,6 @@ import { transparentBlack } from '../../../document/records/color'
 import type { NodeId } from '../../../document/records/node-id'
 import { solidFill } from '../../../document/records/paint'
 import type { LocalPoint, Size } from '../../../document/records/point'
-import { deleteAfter } from '../../../render/library/deletion'
 import { parseSvg } from '../../../render/svg/import/parse-svg'
 import { createSvgFrame } from '../../../render/svg/import/svg-nodes'
 import type { EditorCommandContext } from '../../command-context'
@@ -74,7 +73,7 @@ async function readPlacedFile(
     if (isSvgFile(file)) return await readSvgFile(context, file)
     return isRasterFile(file) ? await readRasterFile(context, file) : null
   } catch {
-    // A file that was moved or deleted since it was picked must not keep the others out.
+    // A file that is damaged, or gone since it was picked, must not keep the others out.
     return null
   }
 }
@@ -95,10 +94,17 @@ async function readRasterFile(
   context: EditorCommandContext,
   file: File,
 ): Promise<PlacedItem | null> {
-  const bytes = new Uint8Array(await file.arrayBuffer())
-  const image = context.getGraphicsLibrary()?.MakeImageFromEncoded(bytes)
+  const library = context.getGraphicsLibrary()
+  if (!library) return null
+  let bytes = new Uint8Array(await file.arrayBuffer())
+  let image = library.MakeImageFromEncoded(bytes)
+  if (!image) {
+    bytes = await convertToPng(file)
+    image = library.MakeImageFromEncoded(bytes)
+  }
   if (!image) return null
-  const size = deleteAfter(image, () => limitSize(image.width(), image.height()))
+  const size = limitSize(image.width(), image.height())
+  image.delete()
   return {
     ...size,
     create: (parentId, origin) =>
@@ -115,6 +121,19 @@ async function readRasterFile(
           },
         ],
       }).id,
+  }
+}
+
+/** The graphics library has no AVIF decoder. Rejects when the browser can't decode the file either. */
+async function convertToPng(file: File): Promise<Uint8Array<ArrayBuffer>> {
+  const bitmap = await createImageBitmap(file)
+  try {
+    const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
+    canvas.getContext('2d')?.drawImage(bitmap, 0, 0)
+    const png = await canvas.convertToBlob({ type: 'image/png' })
+    return new Uint8Array(await png.arrayBuffer())
+  } finally {
+    bitmap.close()
   }
 }
 
