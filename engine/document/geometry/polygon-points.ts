@@ -1,7 +1,14 @@
+import { clamp } from '../records/clamp'
 import type { LocalPoint } from '../records/point'
 import type { SceneNode } from '../records/scene-node'
 
 const MIN_POINT_COUNT = 3
+const MAX_POINT_COUNT = 300
+
+/** Bounds the count of a pasted or imported shape, which could otherwise hang every frame. */
+export function limitPointCount(count: number): number {
+  return clamp(count, 0, MAX_POINT_COUNT)
+}
 
 /** The corners of a POLYGON or STAR, clockwise from the top center. */
 export function polygonPoints(

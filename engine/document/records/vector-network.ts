@@ -60,6 +60,11 @@ export function copyVectorNetwork(network: VectorNetwork): VectorNetwork {
   }
 }
 
+/** Node editing relies on this, so a pasted or imported network that fails it is rejected. */
+export function hasAllVertices({ vertices, segments }: VectorNetwork): boolean {
+  return segments.every(({ start, end }) => start in vertices && end in vertices)
+}
+
 export function normalizeVectorNetwork(network: SparseVectorNetwork): VectorNetwork {
   return {
     vertices: network.vertices,

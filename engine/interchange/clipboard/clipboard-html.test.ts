@@ -3,7 +3,9 @@ import { expect, test, vi } from 'vitest'
 import { createNodeSource } from '../../document/records/node-source'
 import { omitKeys } from '../../document/records/plain-data'
 import type { SceneNode } from '../../document/records/scene-node'
-import { geometryPath, graphFixture, redFills } from '../../document/testing/graph-fixture'
+import { geometryPath, graphFixture, RED, redFills } from '../../document/testing/graph-fixture'
+import { importKiwiNode } from '../fig/import/import-kiwi-node'
+import { at, solid } from '../fig/testing/fig-fixture'
 import { decodeClipboardHtml, encodeClipboardHtml } from './clipboard-html'
 
 const wrap = (payload: string) => `<!--(tessaline)${payload}(/tessaline)-->`
@@ -59,8 +61,54 @@ test.each([
   expect(nodes[0]!.fields.textPicture).toEqual(expected)
 })
 
+test('values that only an import brings come back equal', () => {
+  const { graph, add } = graphFixture()
+  const transform = { ...at(0, 0), m00: NaN }
+  const fillPaints = [
+    { type: 'VIDEO', blendMode: 'LINEAR_DODGE' },
+    { type: 'GRADIENT_LINEAR', stops: [{ color: RED, position: NaN }], transform },
+  ]
+  const { nodeType: _, ...fields } = importKiwiNode(
+    {
+      blendMode: 'LINEAR_BURN',
+      textCase: 'SMALL_CAPS',
+      strokeJoin: 'FUTURE_JOIN',
+      fillPaints,
+      strokePaints: solid(1, 0, 0),
+      effects: [{ type: 'NOISE' }, { type: 'GRAIN', blendMode: 'LINEAR_BURN' }],
+      textData: { characterStyleIDs: [1], styleOverrideTable: [{ styleID: 1, fillPaints }] },
+    },
+    [],
+  )
+  const node = add('TEXT', fields)
+  const { nodes } = decodeClipboardHtml(encodeClipboardHtml([node], graph))!
+  expect(nodes[0]!.fields).toEqual(fieldsOf(node))
+})
+
+const ORIGIN = { x: 0, y: 0 }
+const networkEndingAt = (end: number) => ({
+  vertices: [ORIGIN, ORIGIN],
+  segments: [{ start: 0, end, tangentStart: ORIGIN, tangentEnd: ORIGIN }],
+  regions: [],
+})
+
+test.each([
+  ['a huge point count', { pointCount: 2 ** 33 }, { pointCount: 300 }],
+  ['a segment without its vertex', { vectorNetwork: networkEndingAt(2) }, {}],
+])('%s does not reach the document', (_name, record, fields) => {
+  const html = uncompressed({ format: 'tessaline/v1', nodes: [{ type: 'STAR', ...record }] })
+  expect(decodeClipboardHtml(html)!.nodes[0]!.fields).toEqual(fields)
+})
+
 test('only known types and fields of the right kind are read', () => {
-  const fields = { name: 'kept', fills: null, x: '3', strokes: [{}], blendMode: 'ODD', extra: 1 }
+  const fields = {
+    name: 'kept',
+    fills: null,
+    x: '3',
+    strokes: [{}],
+    blendMode: 'valueOf',
+    extra: 1,
+  }
   const nodes = [
     null,
     { type: 'WIDGET' },
@@ -75,12 +123,16 @@ test('only known types and fields of the right kind are read', () => {
   })
 })
 
+const nested = (depth: number): object[] =>
+  depth === 0 ? [] : [{ type: 'FRAME', children: nested(depth - 1) }]
+
 test.each([
   ['no marker', '<p>Hello</p>', false],
   ['no end marker', '<!--(tessaline)e30=', false],
   ['another format', uncompressed({ format: 'tessaline/v2', nodes: [] }), false],
   ['no node list', uncompressed({ format: 'tessaline/v1', nodes: {} }), false],
   ['no Base64', wrap('%%%'), true],
+  ['layers nested 300 deep', uncompressed({ format: 'tessaline/v1', nodes: nested(300) }), true],
   ['no JSON', wrap(btoa('{"format"')), true],
 ])('HTML with %s is not read', (_name, html, warns) => {
   using warn = vi.spyOn(console, 'warn').mockImplementation(() => {})

@@ -10,6 +10,7 @@ import {
   type SceneNode,
   type SceneNodeType,
 } from '../../document/records/scene-node'
+import { checkNestingDepth } from '../nesting-limit'
 import { NodeFieldsSchema } from './node-fields-schema'
 
 /** A copied node as it was read. The fields that it lacks take their defaults. */
@@ -53,15 +54,19 @@ export function toNodeRecord(
   }
 }
 
-/** Skips a record of an unknown type with its subtree. Throws on a text picture that is no Base64. */
-export function readClipboardNodes(records: readonly unknown[]): ClipboardNode[] {
+/**
+ * Skips a record of an unknown type with its subtree. Throws on a text picture that is no Base64
+ * and on a tree that is too deep.
+ */
+export function readClipboardNodes(records: readonly unknown[], depth = 0): ClipboardNode[] {
   return records.flatMap((record) => {
     const { success, output } = v.safeParse(NodeRecordSchema, record)
     if (!success) return []
+    checkNestingDepth(depth)
     const { id, type, textPicture, children } = output
     const fields = validFields(output)
     if (textPicture) fields.textPicture = base64ToBytes(textPicture)
-    return { id, type, fields, children: readClipboardNodes(children) }
+    return { id, type, fields, children: readClipboardNodes(children, depth + 1) }
   })
 }
 

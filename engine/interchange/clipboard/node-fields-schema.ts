@@ -1,5 +1,7 @@
 import * as v from 'valibot'
+import { limitPointCount } from '../../document/geometry/polygon-points'
 import type { NodeFields } from '../../document/records/scene-node'
+import type { TextCase } from '../../document/records/text-style'
 import {
   BlendModeSchema,
   CharacterStyleSchema,
@@ -11,6 +13,7 @@ import {
   LayoutGridSchema,
   NodeSourceSchema,
   NullableString,
+  openEnum,
   StringRecord,
   StrokeJoinSchema,
   StrokeSchema,
@@ -47,12 +50,13 @@ const GENERAL_FIELDS = {
 
 const SHAPE_FIELDS = {
   independentCorners: v.boolean(),
+  pointCount: v.pipe(Finite, v.transform(limitPointCount)),
   arcData: v.nullable(v.object(each(['startingAngle', 'endingAngle', 'innerRadius'], Finite))),
   vectorNetwork: v.nullable(VectorNetworkSchema),
   handleMirroring: HandleMirroringSchema,
   booleanOperation: v.optional(v.picklist(['UNION', 'SUBTRACT', 'INTERSECT', 'EXCLUDE'])),
   ...each(['topLeftRadius', 'topRightRadius', 'bottomRightRadius', 'bottomLeftRadius'], Finite),
-  ...each(['cornerRadius', 'cornerSmoothing', 'pointCount', 'starInnerRadius'], Finite),
+  ...each(['cornerRadius', 'cornerSmoothing', 'starInnerRadius'], Finite),
   ...each(['fillGeometry', 'strokeGeometry'], v.array(GeometryPathSchema)),
 }
 
@@ -86,7 +90,7 @@ const TEXT_FIELDS = {
   textAlignVertical: v.picklist(['TOP', 'CENTER', 'BOTTOM']),
   textAutoResize: v.picklist(['NONE', 'WIDTH_AND_HEIGHT', 'HEIGHT', 'TRUNCATE']),
   textDirection: Direction,
-  textCase: v.picklist(['ORIGINAL', 'UPPER', 'LOWER', 'TITLE']),
+  textCase: openEnum<TextCase>(),
   leadingTrim: v.picklist(['NONE', 'CAP_HEIGHT']),
   maxLines: v.nullable(Finite),
   textTruncation: v.picklist(['DISABLED', 'ENDING']),

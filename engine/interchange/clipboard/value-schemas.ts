@@ -1,4 +1,6 @@
 import * as v from 'valibot'
+import type { BlendMode, EffectType, FillType, StrokeJoin } from '../../document/records/paint'
+import { hasAllVertices } from '../../document/records/vector-network'
 
 // The records that node fields are made of, as they arrive from the clipboard.
 
@@ -7,56 +9,34 @@ export const NullableString = v.nullable(v.string())
 export const StringRecord = v.record(v.string(), v.string())
 export const UnknownRecord = v.record(v.string(), v.unknown())
 
+/** Files can hold NaN, and one such number must not cost a layer the whole list around it. */
+const Float = v.union([v.number(), v.nan()])
 const Index = v.pipe(v.number(), v.integer(), v.minValue(0))
 const Bytes = v.custom<Uint8Array>((value) => value instanceof Uint8Array)
-const Point = v.object({ x: Finite, y: Finite })
-const Color = v.object({ r: Finite, g: Finite, b: Finite, a: Finite })
-const Transform = v.object(v.entriesFromList(['m00', 'm01', 'm02', 'm10', 'm11', 'm12'], Finite))
+const Point = v.object({ x: Float, y: Float })
+const Color = v.object({ r: Float, g: Float, b: Float, a: Float })
+const Transform = v.object(v.entriesFromList(['m00', 'm01', 'm02', 'm10', 'm11', 'm12'], Float))
 const WindingRule = v.picklist(['NONZERO', 'EVENODD'])
 
-export const StrokeJoinSchema = v.picklist(['MITER', 'BEVEL', 'ROUND'])
+/** An import keeps enum values that the engine's types lack, such as the blend mode "LINEAR_BURN". */
+export function openEnum<T extends string>() {
+  return v.custom<T>((value) => typeof value === 'string' && /^[A-Z][A-Z\d_]*$/.test(value))
+}
+
+export const BlendModeSchema = openEnum<BlendMode>()
+export const StrokeJoinSchema = openEnum<StrokeJoin>()
 export const HandleMirroringSchema = v.picklist(['NONE', 'ANGLE', 'ANGLE_AND_LENGTH'])
 
-export const BlendModeSchema = v.picklist([
-  'PASS_THROUGH',
-  'NORMAL',
-  'DARKEN',
-  'MULTIPLY',
-  'COLOR_BURN',
-  'LIGHTEN',
-  'SCREEN',
-  'COLOR_DODGE',
-  'OVERLAY',
-  'SOFT_LIGHT',
-  'HARD_LIGHT',
-  'DIFFERENCE',
-  'EXCLUSION',
-  'HUE',
-  'SATURATION',
-  'COLOR',
-  'LUMINOSITY',
-])
-
 const FillPaintSchema = v.object({
-  type: v.picklist([
-    'SOLID',
-    'GRADIENT_LINEAR',
-    'GRADIENT_RADIAL',
-    'GRADIENT_ANGULAR',
-    'GRADIENT_DIAMOND',
-    'IMAGE',
-    'PATTERN',
-    'NOISE',
-    'CUSTOM',
-  ]),
+  type: openEnum<FillType>(),
   color: Color,
-  opacity: Finite,
+  opacity: Float,
   visible: v.boolean(),
   blendMode: v.optional(BlendModeSchema),
-  gradientStops: v.optional(v.array(v.object({ color: Color, position: Finite }))),
+  gradientStops: v.optional(v.array(v.object({ color: Color, position: Float }))),
   imageScaleMode: v.optional(v.picklist(['FILL', 'FIT', 'CROP', 'TILE'])),
   ...v.entriesFromList(['gradientTransform', 'imageTransform'], v.optional(Transform)),
-  ...v.entriesFromList(['scale', 'spacing', 'density'], v.optional(Finite)),
+  ...v.entriesFromList(['scale', 'spacing', 'density'], v.optional(Float)),
   ...v.entriesFromList(['patternSpacing', 'noiseSize'], v.optional(Point)),
   ...v.entriesFromList(
     [
@@ -74,27 +54,21 @@ const FillPaintSchema = v.object({
 
 export const StrokeSchema = v.object({
   color: Color,
-  weight: Finite,
-  opacity: Finite,
+  weight: Float,
+  opacity: Float,
   visible: v.boolean(),
   align: v.picklist(['INSIDE', 'CENTER', 'OUTSIDE']),
   cap: v.optional(v.string()),
   join: v.optional(StrokeJoinSchema),
-  dashPattern: v.optional(v.array(Finite)),
+  dashPattern: v.optional(v.array(Float)),
 })
 
 export const EffectSchema = v.object({
-  type: v.picklist([
-    'DROP_SHADOW',
-    'INNER_SHADOW',
-    'LAYER_BLUR',
-    'BACKGROUND_BLUR',
-    'FOREGROUND_BLUR',
-  ]),
+  type: openEnum<EffectType>(),
   color: Color,
   offset: Point,
-  radius: Finite,
-  spread: Finite,
+  radius: Float,
+  spread: Float,
   visible: v.boolean(),
   blendMode: v.optional(BlendModeSchema),
   showShadowBehindNode: v.optional(v.boolean()),
@@ -108,31 +82,36 @@ export const GeometryPathSchema = v.object({
   fills: v.optional(v.array(FillPaintSchema)),
 })
 
-export const VectorNetworkSchema = v.object({
-  vertices: v.array(
-    v.object({
-      ...Point.entries,
-      handleMirroring: v.optional(HandleMirroringSchema),
-      strokeCap: v.optional(v.string()),
-      strokeJoin: v.optional(StrokeJoinSchema),
-    }),
-  ),
-  segments: v.array(v.object({ start: Index, end: Index, tangentStart: Point, tangentEnd: Point })),
-  regions: v.array(v.object({ windingRule: WindingRule, loops: v.array(v.array(Index)) })),
-})
+export const VectorNetworkSchema = v.pipe(
+  v.object({
+    vertices: v.array(
+      v.object({
+        ...Point.entries,
+        handleMirroring: v.optional(HandleMirroringSchema),
+        strokeCap: v.optional(v.string()),
+        strokeJoin: v.optional(StrokeJoinSchema),
+      }),
+    ),
+    segments: v.array(
+      v.object({ start: Index, end: Index, tangentStart: Point, tangentEnd: Point }),
+    ),
+    regions: v.array(v.object({ windingRule: WindingRule, loops: v.array(v.array(Index)) })),
+  }),
+  v.check((network) => hasAllVertices(network)),
+)
 
 export const CharacterStyleSchema = v.object({
   fontFamily: v.string(),
   textLanguage: NullableString,
   textDecoration: v.picklist(['NONE', 'UNDERLINE', 'STRIKETHROUGH']),
   textDecorationStyle: v.picklist(['SOLID', 'WAVY', 'DOTTED']),
-  fontVariations: v.array(v.object({ axis: v.string(), value: Finite })),
+  fontVariations: v.array(v.object({ axis: v.string(), value: Float })),
   fontFeatures: v.array(v.object({ tag: v.string(), enabled: v.boolean() })),
-  ...v.entriesFromList(['fontWeight', 'fontSize', 'letterSpacing'], Finite),
+  ...v.entriesFromList(['fontWeight', 'fontSize', 'letterSpacing'], Float),
   ...v.entriesFromList(['italic', 'textDecorationSkipInk'], v.boolean()),
   ...v.entriesFromList(
     ['lineHeight', 'textDecorationThickness', 'textUnderlineOffset'],
-    v.nullable(Finite),
+    v.nullable(Float),
   ),
   ...v.entriesFromList(['fills', 'textDecorationFills'], v.array(FillPaintSchema)),
 })
@@ -146,7 +125,7 @@ export const StyleRunSchema = v.object({
 export const DerivedGlyphSchema = v.object({
   ...Point.entries,
   commandsBlob: Bytes,
-  fontSize: Finite,
+  fontSize: Float,
 })
 
 export const NodeSourceSchema = v.object({
@@ -165,7 +144,7 @@ export const NodeSourceSchema = v.object({
     ),
     ...v.entriesFromList(
       ['derivedSymbolDataLayoutVersion', 'uniformScaleFactor'],
-      v.nullable(Finite),
+      v.nullable(Float),
     ),
   }),
 })

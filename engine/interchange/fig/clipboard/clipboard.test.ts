@@ -234,3 +234,12 @@ test.each([
 ])('HTML with %s is not read', async (_, html) => {
   expect(await readFigmaClipboardHtml(html)).toBeNull()
 })
+
+test('layers nested 300 deep are rejected before any is pasted', () => {
+  const { graph, page } = graphFixture()
+  const nested = (depth: number): ChangeTree[] =>
+    depth === 0 ? [] : [change(depth, 'FRAME', { children: nested(depth - 1) })]
+  const changes = documentChanges(nested(300))
+  expect(() => nodeChangesToScene(changes, graph, page.id)).toThrow('nested too deeply')
+  expect(page.childIds).toEqual([])
+})

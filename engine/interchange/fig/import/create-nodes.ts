@@ -3,6 +3,7 @@ import type { NodeId } from '../../../document/records/node-id'
 import type { NodeChanges } from '../../../document/records/scene-node'
 import type { GuidText } from '../../kiwi/guid'
 import type { Blobs, NodeChange } from '../../kiwi/node-change'
+import { checkNestingDepth } from '../../nesting-limit'
 import { type ChangeMaps, parentChangeOf } from './change-maps'
 import { importKiwiNode } from './import-kiwi-node'
 import { isAutoSizedFigText } from './text-fields'
@@ -24,9 +25,11 @@ export function importFigNode(
   run: FigImport,
   guid: GuidText,
   parentId: NodeId,
+  depth = 0,
 ): NodeId | undefined {
   const change = run.changeMap.get(guid)
   if (!change || run.visited.has(guid) || run.isSkipped(change)) return undefined
+  checkNestingDepth(depth)
   run.visited.add(guid)
   const { nodeType, ...fields } = importKiwiNode(change, run.blobs)
   if (nodeType === 'DOCUMENT' || nodeType === 'VARIABLE') return undefined
@@ -36,7 +39,7 @@ export function importFigNode(
   run.adjust?.(fields)
   const { id } = run.graph.createNode(nodeType, parentId, fields)
   run.guidToNodeId.set(guid, id)
-  for (const child of run.childrenMap.get(guid) ?? []) importFigNode(run, child, id)
+  for (const child of run.childrenMap.get(guid) ?? []) importFigNode(run, child, id, depth + 1)
   return id
 }
 

@@ -7,7 +7,11 @@ import {
   type StrokeJoin,
 } from '../../../document/records/paint'
 import type { ArcData } from '../../../document/records/scene-node'
-import { scaleVectorNetwork, type VectorNetwork } from '../../../document/records/vector-network'
+import {
+  hasAllVertices,
+  scaleVectorNetwork,
+  type VectorNetwork,
+} from '../../../document/records/vector-network'
 import type { Blobs, NodeChange } from '../../kiwi/node-change'
 import type { KiwiArcData, KiwiPath } from '../../kiwi/values'
 import { keepEnum } from '../values/enums'
@@ -46,6 +50,7 @@ export function importVectorNetwork(
     // A damaged blob costs only the network; the node still has its outlines.
     return null
   }
+  if (!hasAllVertices(network)) return null
   const from = vectorData.normalizedSize
   if (!from || !size || size.x <= 0 || size.y <= 0) return network
   return scaleVectorNetwork(network, from.x, from.y, size.x, size.y) ?? network

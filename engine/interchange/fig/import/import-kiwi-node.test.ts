@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { closeTo } from '../../../document/testing/graph-fixture'
 import type { NodeChange } from '../../kiwi/node-change'
 import { guid, solid } from '../testing/fig-fixture'
+import { encodeVectorNetworkBlob } from '../values/vector-network-blob'
 import { importKiwiNode } from './import-kiwi-node'
 
 const own = (key: string, value: string) => [{ pluginID: 'tessaline', key, value }]
@@ -33,6 +34,7 @@ test.each<[string, NodeChange, object]>([
     { type: 'STAR', count: 7, starInnerScale: 0.25 },
     { pointCount: 7, starInnerRadius: 0.25 },
   ],
+  ['a huge point count', { type: 'STAR', count: 2 ** 32 - 1 }, { pointCount: 300 }],
   [
     'NaN as the counter axis gap',
     { stackMode: 'HORIZONTAL', stackSpacing: 8, stackCounterSpacing: Number.NaN },
@@ -98,4 +100,16 @@ test("a network is read from a view and scaled; only bit 0 of a region's word is
     regions: [{ windingRule: 'EVENODD' }, { windingRule: 'NONZERO' }],
   })
   expect(importKiwiNode(change, [blob.subarray(0, 20)]).vectorNetwork).toBeNull()
+})
+
+test('a network whose segment names a missing vertex is left out', () => {
+  const origin = { x: 0, y: 0 }
+  const vertexCounts = [1, 2].map((end) => {
+    const segments = [{ start: 0, end, tangentStart: origin, tangentEnd: origin }]
+    const network = { vertices: [origin, origin], segments, regions: [] }
+    const blobs = [encodeVectorNetworkBlob(network, new Map())]
+    const node = importKiwiNode({ type: 'VECTOR', vectorData: { vectorNetworkBlob: 0 } }, blobs)
+    return node.vectorNetwork?.vertices.length
+  })
+  expect(vertexCounts).toEqual([2, undefined])
 })

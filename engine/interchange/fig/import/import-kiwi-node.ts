@@ -1,3 +1,4 @@
+import { limitPointCount } from '../../../document/geometry/polygon-points'
 import type { BlendMode, LayoutGrid } from '../../../document/records/paint'
 import { definedEntries } from '../../../document/records/plain-data'
 import type { NodeChanges } from '../../../document/records/scene-node'
@@ -59,7 +60,7 @@ export function importKiwiNode(change: NodeChange, blobs: Blobs): ImportedNode {
     ...geometry,
     ...definedEntries({
       booleanOperation: importBooleanOperation(change),
-      pointCount: change.count,
+      pointCount: change.count && limitPointCount(change.count),
       starInnerRadius: change.starInnerScale,
     }),
     // Layout after text: its `figmaDerivedLayout` wins.
