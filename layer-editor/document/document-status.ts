@@ -13,3 +13,10 @@ export function separationBusy({ status, active_separation }: LayerDocument): bo
     active_separation?.status === 'running'
   )
 }
+
+export function hasNewResult(
+  before: LayerDocument,
+  { stable_separation_id }: LayerDocument,
+): boolean {
+  return Boolean(stable_separation_id) && stable_separation_id !== before.stable_separation_id
+}

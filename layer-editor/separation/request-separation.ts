@@ -1,14 +1,21 @@
+import type { LayerDocument } from '../../contract/layer-document'
 import { isRecord } from '../../engine/document/records/plain-data'
 import {
+  getLayerDocument,
   type LayerDocumentResponse,
   retryLayerSeparation,
   startLayerSeparation,
 } from '../../renderer/layer-host/layer-documents'
+import { hasNewResult } from '../document/document-status'
 import { isSeparated } from '../island/gates'
 import type { Island } from '../island/island'
 import { showError, showNotice } from '../island/notice'
-import { moveOverlaysToSourceGroup } from '../island/structure/source-edit-group'
+import {
+  moveOverlaysToSourceGroup,
+  persistSourceEditGroup,
+} from '../island/structure/source-edit-group'
 import { adoptDocumentRecord } from '../island/sync/adopt-document-record'
+import { isConflictError } from '../island/sync/conflict'
 import { ensureSaved } from '../island/sync/ensure-saved'
 import { pollSeparation } from './poll-separation'
 import { canRetrySeparation } from './separation-controls'
@@ -64,12 +71,35 @@ async function saveAndSend(
   island: Island,
   send: () => Promise<LayerDocumentResponse>,
 ): Promise<void> {
+  if (isSeparated(island)) persistSourceEditGroup(island)
   if (!(await ensureSaved(island))) return
-  const { document } = await send()
+  const before = island.store.getState().currentDocument
+  const { document } = await send().catch((error) => recoverLostResponse(before, error))
   if (island.disposed) return
-  adoptDocumentRecord(island, document)
+  if (hasNewResult(before, document)) {
+    // Only the poll builds a result, and it takes a recorded one for built already.
+    const { active_separation } = document
+    adoptDocumentRecord(island, { ...before, status: 'separating', active_separation })
+  } else {
+    adoptDocumentRecord(island, document)
+  }
   island.editor.setTool('HAND')
   pollSeparation(island, FIRST_POLL_MS)
+}
+
+/** A separation that began unnoticed would make the next save a conflict. Otherwise rethrows. */
+async function recoverLostResponse(
+  before: LayerDocument,
+  error: unknown,
+): Promise<LayerDocumentResponse> {
+  if (isConflictError(error)) throw error
+  // If this fails too, the first failure is the one to show.
+  const response = await getLayerDocument(before.id).catch(() => null)
+  const last = before.active_separation
+  const current = response?.document.active_separation
+  if (!current || (current.id === last?.id && current.attempt_count === last.attempt_count))
+    throw error
+  return response
 }
 
 function isInputsChangedError(error: unknown): boolean {

@@ -61,7 +61,7 @@ async function open(document = unseparated()) {
 
 it.each([
   { separated: false, requests: [SAVE, START], parentId: 'group-source-edits' },
-  { separated: true, requests: [START], parentId: 'group-user-overlay' },
+  { separated: true, requests: [SAVE, START], parentId: 'group-user-overlay' },
 ])('starts once, and moves overlays only the first time (%o)', async (expected) => {
   const { separated, requests, parentId } = expected
   const { island, service, state } = await open(
@@ -73,6 +73,42 @@ it.each([
   expect([showsWaitingCard(island), editingLocked(island)]).toEqual([true, true])
   expect(state().activeTool).toBe('HAND')
 })
+
+it.each([
+  ['repeated', null],
+  ['retried', separation('partial_failed')],
+])(
+  'keeps the overlays on the rebuilt image when a %s separation ends after leaving',
+  async (_, last) => {
+    const { island, service, finish } = await open({
+      ...layerDocument({ nodes: [layerNode('mark', 'rectangle')] }),
+      active_separation: last,
+    })
+    await requestSeparation(island)
+    await disposeIsland(island)
+    const input_document_revision = service.document.revision
+    finish()
+    const active_separation = { ...separation('succeeded'), input_document_revision }
+    const reopened = await open({ ...service.document, active_separation })
+    expect(reopened.node('mark').parentId).toBe('group-user-overlay')
+  },
+)
+
+it.each(['holds the result', 'is lost'])(
+  'builds the layers when the start response %s',
+  async (outcome) => {
+    const { island, service, state, node, finish } = await open()
+    service.routes.set(START, () => {
+      finish()
+      return { document: service.document }
+    })
+    if (outcome === 'is lost') service.dropNext(START)
+    await requestSeparation(island)
+    expect([editingLocked(island), state().noticeText]).toEqual([true, ''])
+    await nextPoll()
+    expect([node('found')?.id, editingLocked(island)]).toEqual(['found', false])
+  },
+)
 
 it('sends nothing with an unapplied bitmap edit or after a failed save', async () => {
   const { island, service } = await open(
@@ -195,6 +231,9 @@ it("does not overwrite another window's layers after a failed separation", async
   const { island, editor, service, state, setStatus } = await open(
     layerDocument({ nodes: [layerNode('mark', 'rectangle')] }),
   )
+  await requestSeparation(island)
+  await cancelSeparation(island)
+  await nextPoll()
   service.write([...service.nodes, layerNode('theirs', 'ellipse')])
   await requestSeparation(island)
   setStatus('failed')

@@ -1,5 +1,5 @@
 import type { NodeId } from '../../../engine/document/records/node-id'
-import { SOURCE_EDIT_GROUP_ROLE } from '../../document/adapter'
+import { findLayerNode, SOURCE_EDIT_GROUP_ROLE } from '../../document/adapter'
 import { isSeparated } from '../gates'
 import type { Island } from '../island'
 import { markDocumentDirty, withoutTracking } from '../tracking'
@@ -55,10 +55,22 @@ export function moveOverlaysToSourceGroup(island: Island): boolean {
   return true
 }
 
-/** Moves the overlays of a document that nobody has saved since its separation. */
+/**
+ * Has the next save include the group. Without it, the result of a repeated separation looks like
+ * that of a first one, and `adoptPreSeparationOverlays` would move the rebuilt image's layers.
+ */
+export function persistSourceEditGroup(island: Island): void {
+  const id = ensureSourceEditGroup(island)
+  if (!findLayerNode(island.store.getState().savedBody, id)) markDocumentDirty(island)
+}
+
+/** Moves the overlays of a document that nobody has saved since its first separation. */
 export function adoptPreSeparationOverlays(island: Island): boolean {
-  const { revision, active_separation } = island.store.getState().currentDocument
+  const { revision, active_separation, stable_separation_id } =
+    island.store.getState().currentDocument
   const isFreshResult =
-    isSeparated(island) && active_separation?.input_document_revision === revision - 1
+    isSeparated(island) &&
+    active_separation?.id === stable_separation_id &&
+    active_separation.input_document_revision === revision - 1
   return isFreshResult && moveOverlaysToSourceGroup(island)
 }

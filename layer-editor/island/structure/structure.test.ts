@@ -120,15 +120,17 @@ test.each([
 )
 
 test.each([
-  [4, SOURCE_GROUP, 1],
-  [3, OVERLAY_GROUP, 0],
+  ['separation', 'succeeded', 4, SOURCE_GROUP, 1],
+  ['separation', 'succeeded', 3, OVERLAY_GROUP, 0],
+  ['repeat', 'canceled', 4, OVERLAY_GROUP, 0],
+  ['repeat', 'failed', 4, OVERLAY_GROUP, 0],
 ])(
-  'after a separation from revision %i, earlier overlays are in %s',
-  async (input_document_revision, parent_id, saves) => {
+  'after a %s that %s from revision %i, earlier overlays are in %s',
+  async (id, status, input_document_revision, parent_id, saves) => {
     const document = layerDocument({ nodes: [layerNode('box', 'rectangle')] })
     document.active_separation = {
-      id: 'separation',
-      status: 'succeeded',
+      id,
+      status,
       run_id: '',
       attempt_count: 1,
       input_document_revision,

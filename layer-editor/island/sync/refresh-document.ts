@@ -1,6 +1,6 @@
 import type { LayerDocument } from '../../../contract/layer-document'
 import { getLayerDocument } from '../../../renderer/layer-host/layer-documents'
-import { separationBusy } from '../../document/document-status'
+import { hasNewResult, separationBusy } from '../../document/document-status'
 import type { Island } from '../island'
 import { adoptDocumentRecord } from './adopt-document-record'
 import { applyServerDocument } from './apply-server-document'
@@ -14,8 +14,7 @@ export async function refreshDocument(
   const before = island.store.getState().currentDocument
   const { document } = await getLayerDocument(before.id)
   if (island.disposed) return document
-  const resultId = document.stable_separation_id
-  if (rebuildOnStable && resultId && resultId !== before.stable_separation_id) {
+  if (rebuildOnStable && hasNewResult(before, document)) {
     await showSeparationResult(
       island,
       document,
