@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { BoundsRect, Size } from '../../engine/document/records/point'
 import { type BrushSettings, defaultPatchSize, INITIAL_BRUSH, type RepairTool } from './brush'
+import { decodeImage } from './decode-image'
 import { cropToPng, encodePng } from './encode-png'
 import { clampToPixels, createRaster, type Raster, type RasterPoint, releaseRaster } from './raster'
 import { type HistoryStatus, RepairHistory } from './repair-history'
@@ -53,7 +54,7 @@ export class RepairCanvas {
     const generation = this.discardImage()
     let bitmap: ImageBitmap | undefined
     try {
-      bitmap = await createImageBitmap(await image)
+      bitmap = await decodeImage(await image)
       if (generation === this.loadGeneration) this.show(bitmap, size)
     } catch (error) {
       if (generation === this.loadGeneration) throw error

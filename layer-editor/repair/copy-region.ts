@@ -3,6 +3,7 @@ import { isSeparated, isSeparating } from '../island/gates'
 import type { Island } from '../island/island'
 import { showError } from '../island/notice'
 import type { RegionSelection } from '../island/state'
+import { decodeImage } from '../painting/decode-image'
 import { cropToPng } from '../painting/encode-png'
 import { readDocumentImage } from './read-document-image'
 
@@ -46,7 +47,7 @@ async function encodeSelection(island: Island, { surface, rect }: RegionSelectio
 /** The source image may have another resolution than the canvas. */
 async function cropSourceRegion(island: Island, rect: BoundsRect): Promise<Blob | null> {
   const { source_url, canvas } = island.store.getState().currentDocument
-  const bitmap = await createImageBitmap(await readDocumentImage(island, source_url))
+  const bitmap = await decodeImage(await readDocumentImage(island, source_url))
   const scaleX = bitmap.width / canvas.width
   const scaleY = bitmap.height / canvas.height
   const sourceRect = {

@@ -3,6 +3,7 @@ import { getDesktopBridge } from '../api/client/desktop-bridge'
 import { desktopClient } from '../api/client/desktop-client'
 import type { LayerHost } from './layer-host'
 import { createLocalSourcePreparer } from './prepare-local-source'
+import { readLayerImage } from './read-layer-image'
 import { uploadLayerImage } from './upload-layer-image'
 
 const DOWNLOAD_PATH = /\/api\/v2\/layer-assets\/([A-Za-z0-9_-]+)\/content(?:\?|$)/
@@ -22,7 +23,7 @@ export function createDesktopLayerHost({ apiBaseUrl }: DesktopEnvironment): Laye
     request: (path, request) => desktopClient.apiRequest({ path, ...request }),
     uploadImage: (file) => uploadLayerImage(file, { assetType: 'layer_overlay_image' }),
     async readAsset(url) {
-      const { dataUrl } = await desktopClient.media.imageToDataUrl(resolveAssetUrl(url))
+      const { dataUrl } = await readLayerImage(resolveAssetUrl(url))
       return new Uint8Array(await dataUrlToArrayBuffer(dataUrl))
     },
     readFont: bridge?.fonts?.readLayerFont && desktopClient.fonts.readLayerFont,

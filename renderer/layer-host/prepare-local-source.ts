@@ -4,6 +4,7 @@ import { desktopClient } from '../api/client/desktop-client'
 import type { ProjectAsset } from '../api/records/project-asset'
 import { fetchProjectAssets } from '../api/workspace-api'
 import type { LayerHost } from './layer-host'
+import { readLayerImage } from './read-layer-image'
 
 const ASSET_TYPE = 'desktop_local_generation'
 
@@ -52,7 +53,7 @@ async function uploadLocalImage(
   image: LocalGeneration,
   fileName: string,
 ): Promise<ProjectAsset> {
-  const { dataUrl, mimeType } = await desktopClient.media.imageToDataUrl(image.imageUrl)
+  const { dataUrl, mimeType } = await readLayerImage(image.imageUrl)
   const comma = dataUrl.indexOf(',')
   if (!dataUrl.startsWith('data:image/') || comma < 0) throw new Error('读取本机图片失败。')
   const { asset } = await desktopClient.assets.upload({
