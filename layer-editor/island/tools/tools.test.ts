@@ -111,15 +111,21 @@ describe('adding an image', () => {
     })
   })
 
-  test('a file that is no image adds nothing and says so', async () => {
-    stubDecoder(() => Promise.reject(new Error('InvalidStateError')))
-    const { island, state } = await openIsland(withText())
-    await uploadOverlayImage(island, file)
-    expect(state()).toMatchObject({
-      uploading: false,
-      saveState: 'saved',
-      noticeText: '无法读取这张图片，请换一张重试。',
+  test.each([
+    ['a file that is no image', 'ready', '无法读取这张图片，请换一张重试。'],
+    ['an upload that ends during a separation', 'separating', '当前无法添加图片，请稍后重新添加。'],
+  ])('%s adds nothing and says so', async (_, status, noticeText) => {
+    stubDecoder(async () => {
+      if (status === 'ready') throw new Error('InvalidStateError')
+      return { width: 10, height: 10, close() {} }
     })
+    const { island, editor, state } = await openIsland(withText())
+    const nodeCount = editor.graph.nodes.size
+    const uploaded = uploadOverlayImage(island, file)
+    island.store.setState({ currentDocument: { ...withText(), status } })
+    await uploaded
+    expect(editor.graph.nodes.size).toBe(nodeCount)
+    expect(state()).toMatchObject({ uploading: false, saveState: 'saved', noticeText })
   })
 })
 
