@@ -15,6 +15,7 @@ import {
 const SIZE = { width: 900, height: 900 }
 const REPAIR_REQUEST = { method: 'POST', path: '/api/v2/layer-documents/:id/background-repairs' }
 const SOURCE_REQUEST = { method: 'POST', path: '/api/v2/layer-documents/:id/source-applications' }
+const ASSET_REQUEST = { method: 'GET', path: '/api/v2/layer-assets/:id/content' }
 const PENCIL_COLOR = '211922ff'
 
 let running: ApplicationWithService
@@ -168,6 +169,21 @@ test('a failed source application keeps the painting', async () => {
   await editor.alert.getByText('位图未覆盖最新版本').waitFor()
   expect(await read()).toBe(second)
   expect(await unappliedMarker(editor).count()).toBe(1)
+})
+
+test('a repair whose image fails to load is shown after the next save', async () => {
+  const editor = await openSeparated()
+  await editor.page.getByText('背景图', { exact: true }).click()
+  await chooseRepairTool(editor, '铅笔')
+  await editor.drag([400, 600], [600, 700])
+  running.service.control.failNext({ ...ASSET_REQUEST, status: 500 })
+  await editor.tool('应用位图编辑').click()
+  await editor.alert.getByText('图片图层加载失败（500）。').waitFor()
+  await editor.tool('重置位图编辑').click()
+  await editor.page.getByText('重建图', { exact: true }).click()
+  await editor.tool('快速加字').click()
+  await editor.save()
+  await expect.poll(() => editor.colorAt([500, 650])).toMatch(/^#2.1.2.$/)
 })
 
 test('a double click on apply during a slow save posts once', async () => {

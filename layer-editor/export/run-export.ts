@@ -5,6 +5,7 @@ import type { Surface } from '../island/state'
 import { applyViewVisibility } from '../island/structure/apply-view-visibility'
 import { ensureSourceEditGroup } from '../island/structure/source-edit-group'
 import { ensureSaved } from '../island/sync/ensure-saved'
+import { loadBackgrounds } from '../island/sync/load-backgrounds'
 import type { ImageFormat } from './render-frame-image'
 import { yieldToEventLoop } from './yield-to-event-loop'
 
@@ -25,6 +26,7 @@ export async function runExport(
   try {
     // A failed save shows its own error.
     if (!(await ensureSaved(island)) || island.disposed) return
+    await loadBackgrounds(island)
     await showSurface(island, surface)
     await writeFile()
   } catch (error) {

@@ -20,6 +20,8 @@ export function createIsland({ initialDocument, initialAdapter, ...inputs }: Isl
     trackingDepth: 0,
     runningSave: null,
     unconfirmedSaves: [],
+    unconfirmedBitmaps: 0,
+    renamedProjectName: null,
     separationPoll: {},
     pendingZoom: null,
     zoomSettleTimer: undefined,

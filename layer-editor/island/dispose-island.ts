@@ -38,9 +38,7 @@ function startFinalSave(island: Island): FinalSave {
 
 async function sendFinalBody(island: Island, body: LayerDocumentBody): FinalSave {
   const { store } = island
-  // A running save may return a newer body before this one is sent.
-  const withCurrentRevision = () => ({ ...body, revision: store.getState().savedBody.revision })
-  if (await ensureSaved(island, withCurrentRevision)) return null
+  if (await ensureSaved(island, () => body)) return null
   return {
     message: failureMessage(store.getState().saveErrorText || '文档正在更新。'),
     retry: canSaveNow(island) ? () => sendFinalBody(island, body) : undefined,

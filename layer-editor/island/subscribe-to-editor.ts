@@ -31,7 +31,7 @@ export function subscribeToEditor(island: Island): (() => void)[] {
     editor.onEditorEvent('render:requested', () => bumpViewTick(island)),
     editor.onEditorEvent('viewport:changed', () => bumpViewTick(island)),
     editor.onEditorEvent('history:recorded', () => bumpViewTick(island)),
-    trackDragPreviews(island),
+    ...trackDragPreviews(island),
     keepTextFitted(island),
     editor.onEditorEvent('tool:changed', (activeTool) => store.setState({ activeTool })),
     finishTextEditOnLock(island),
@@ -72,15 +72,23 @@ function onTreeChanged(island: Island, id: NodeId, changedNodeId: NodeId | undef
   else markDocumentDirty(island, changedNodeId)
 }
 
-/** A drag only repaints until it ends, but the fields and the review boxes follow it. */
-function trackDragPreviews(island: Island): () => void {
-  const { editor } = island
+/** A drag changes the graph without node events, and sends none at all if it ends where it began. */
+function trackDragPreviews(island: Island): (() => void)[] {
+  const { editor, store } = island
   let shownVersion = editor.graph.positionPreviewVersion
-  return editor.onEditorEvent('repaint:requested', () => {
+  const onRedraw = () => {
     if (editor.graph.positionPreviewVersion === shownVersion) return
     shownVersion = editor.graph.positionPreviewVersion
+    // A save in the middle of the drag holds a position that the graph has now left.
+    const { saveState } = store.getState()
+    if (saveState === 'saved' || saveState === 'saving') markDocumentDirty(island)
+    // The fields and the review boxes follow the drag.
     bumpViewTick(island)
-  })
+  }
+  return [
+    editor.onEditorEvent('repaint:requested', onRedraw),
+    editor.onEditorEvent('render:requested', onRedraw),
+  ]
 }
 
 /** The hidden text area would go on taking keys while the canvas is disabled. */

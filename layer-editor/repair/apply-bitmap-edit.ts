@@ -11,6 +11,7 @@ import { REGION_SELECTION_OFF, REPAIR_MODE_OFF, type RepairSurface } from '../is
 import { applyServerDocument } from '../island/sync/apply-server-document'
 import { isConflictError } from '../island/sync/conflict'
 import { ensureSaved } from '../island/sync/ensure-saved'
+import { clearUnconfirmedChanges, sendChange } from '../island/sync/send-change'
 import { loadRepairCanvas } from './repair-feature'
 
 const APPLICATIONS = {
@@ -68,9 +69,8 @@ async function toUploadUrl(png: Blob): Promise<string> {
 }
 
 async function applyBackgroundRepair(island: Island, dataUrl: string): Promise<void> {
-  const { currentDocument, repairMode } = island.store.getState()
-  const { id, revision } = currentDocument
-  const { document } = await submitBackgroundRepair(id, revision, dataUrl)
+  const { repairMode } = island.store.getState()
+  const { document } = await sendBitmap(island, submitBackgroundRepair, dataUrl)
   await applyServerDocument(island, document, 'clean')
   resetRepairState(island, 'clean')
   // Choosing an editor tool during the color check leaves the view.
@@ -78,14 +78,32 @@ async function applyBackgroundRepair(island: Island, dataUrl: string): Promise<v
 }
 
 async function applySourceBitmap(island: Island, dataUrl: string): Promise<void> {
-  const { id, revision } = island.store.getState().currentDocument
-  const { document, application } = await applyLayerSourceBitmap(id, revision, dataUrl)
+  const { document, application } = await sendBitmap(island, applyLayerSourceBitmap, dataUrl)
   if (application?.is_current === false) {
+    // Something else has replaced the bitmap, and must not be taken for ours.
+    clearUnconfirmedChanges(island)
     throw new Error('位图应用回执已过期，请刷新文档后确认最新内容。')
   }
   await applyServerDocument(island, document, 'source')
   resetRepairState(island, 'source')
   island.onNotify('位图编辑已应用到原图。', 'success')
+}
+
+/** The bitmap counts as unconfirmed until a rebuild, which can fail after the service took it. */
+function sendBitmap<Response>(
+  island: Island,
+  post: (documentId: string, baseRevision: number, dataUrl: string) => Promise<Response>,
+  dataUrl: string,
+): Promise<Response> {
+  return sendChange(island, async (baseRevision) => {
+    island.unconfirmedBitmaps++
+    try {
+      return await post(island.store.getState().currentDocument.id, baseRevision, dataUrl)
+    } catch (error) {
+      if (isConflictError(error)) island.unconfirmedBitmaps--
+      throw error
+    }
+  })
 }
 
 function resetRepairState(island: Island, surface: RepairSurface): void {

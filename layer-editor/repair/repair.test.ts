@@ -1,5 +1,12 @@
-import { expect, test, vi } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { LAYER_ASSET_MAX_BYTES } from '../../contract/layer-document'
+import { DesktopApiError } from '../../renderer/api/client/desktop-api-error'
+import { assetContentUrl } from '../document/layer-asset-url'
+import { runExport } from '../export/run-export'
+import { disposeIsland } from '../island/dispose-island'
+import { type RepairSurface, surfaceOf } from '../island/state'
+import { ensureSaved } from '../island/sync/ensure-saved'
+import { saveIfDirty } from '../island/sync/save-if-dirty'
 import { SAVE } from '../testing/fake-service'
 import { BACKGROUND, layerDocument, layerNode } from '../testing/layer-documents'
 import { openIsland } from '../testing/open-island'
@@ -7,6 +14,9 @@ import { applyBitmapEdit } from './apply-bitmap-edit'
 import { copyableSelection } from './copy-region'
 import { beginRegionDrag, finishRegionDrag, toggleRegionSelection } from './select-region'
 import { selectRepairTool } from './select-repair-tool'
+
+// Node has no FileReader.
+vi.mock('../../renderer/api/client/read-file-base64', () => ({ readFileBase64: async () => '' }))
 
 const shape = layerNode('shape', 'rectangle', { fill: '#FF0000' })
 
@@ -49,6 +59,116 @@ test('a bitmap that the host could not read back is not sent', async () => {
     applyingSourceBitmap: false,
   })
 })
+
+describe.each<RepairSurface>(['clean', 'source'])(
+  'after the service took a %s bitmap',
+  (surface) => {
+    const path = surface === 'clean' ? 'background-repairs' : 'source-applications'
+    const APPLY = `POST /api/v2/layer-documents/document/${path}`
+
+    /** The service names its new images "painted-6", "painted-7" and so on, by revision. */
+    async function open() {
+      const document = layerDocument({ separated: surface === 'clean', nodes: [shape] })
+      const opened = await openIsland(document)
+      const { island, service } = opened
+      const takeBitmap = () => {
+        const asset_id = `painted-${service.document.revision + 1}`
+        const url = assetContentUrl(asset_id)
+        service.write(
+          service.nodes.map((node) => (node.id === BACKGROUND ? { ...node, asset_id } : node)),
+          surface === 'clean'
+            ? { clean_background_asset_id: asset_id, clean_background_url: url }
+            : { source_asset_id: asset_id, source_url: url },
+        )
+      }
+      service.routes.set(APPLY, ({ base_revision }: { base_revision: number }) => {
+        if (base_revision !== service.document.revision)
+          throw new DesktopApiError('CONFLICT', '冲突', 409)
+        takeBitmap()
+        return { document: service.document }
+      })
+      vi.spyOn(island.repairCanvases[surface], 'applyRepair').mockResolvedValue(new Blob())
+      const apply = async () => {
+        island.store.setState({ hasUnappliedBitmapEdit: true })
+        await applyBitmapEdit(island)
+        island.store.setState({ hasUnappliedBitmapEdit: false })
+      }
+      const move = (x: number) => opened.editor.updateNodeWithUndo('shape', { x })
+      const saved = () => [service.node('shape')?.x, service.node(BACKGROUND)?.asset_id]
+      const shownImage = () => {
+        const bytes = opened.editor.graph.images.get(opened.node(BACKGROUND).fills[0]!.imageHash!)
+        return new TextDecoder().decode(bytes)
+      }
+      return { ...opened, takeBitmap, apply, move, saved, shownImage }
+    }
+
+    test('whose response is lost, edits are saved and the new image is shown', async () => {
+      const { island, service, apply, move, saved, shownImage } = await open()
+      service.dropNext(APPLY)
+      await apply()
+      move(1)
+      expect(await saveIfDirty(island)).toBe(true)
+      expect(saved()).toEqual([1, 'painted-6'])
+      await expect.poll(shownImage).toContain('painted-6')
+    })
+
+    test('that fails to load, edits are saved, and exports wait for the image', async () => {
+      const { island, service, state, apply, move, saved, shownImage } = await open()
+      service.assets.set(assetContentUrl('painted-6'), new Error('图片图层加载失败（500）。'))
+      await apply()
+      move(1)
+      const exported: string[] = []
+      const exportImage = () =>
+        runExport(island, 'png', surfaceOf(surface), async () => void exported.push(shownImage()))
+      await exportImage()
+      expect([...saved(), state().noticeText]).toEqual([
+        1,
+        'painted-6',
+        '图片图层加载失败（500）。',
+      ])
+      service.assets.clear()
+      await exportImage()
+      expect(exported).toEqual([assetContentUrl('painted-6')])
+    })
+
+    test('the final save keeps that bitmap', async () => {
+      const { island, service, apply, move, saved } = await open()
+      service.dropNext(APPLY)
+      await apply()
+      move(1)
+      void saveIfDirty(island)
+      move(2)
+      expect(await disposeIsland(island)).toBeNull()
+      expect(saved()).toEqual([2, 'painted-6'])
+    })
+
+    test('applying again is no conflict', async () => {
+      const { service, state, apply, shownImage } = await open()
+      service.dropNext(APPLY)
+      await apply()
+      await apply()
+      expect([state().saveState, shownImage()]).toEqual(['saved', assetContentUrl('painted-7')])
+    })
+
+    test.each(['layers', 'bitmap'])(
+      'a change of the %s in another window is still a conflict',
+      async (change) => {
+        const { island, service, state, takeBitmap, apply, move } = await open()
+        service.dropNext(APPLY)
+        await apply()
+        if (change === 'bitmap') {
+          takeBitmap()
+          await apply()
+        } else {
+          service.write([...service.nodes, layerNode('theirs', 'ellipse')])
+          move(1)
+          await ensureSaved(island)
+        }
+        expect([state().saveState, service.document.revision]).toEqual(['conflict', 7])
+      },
+    )
+  },
+)
 
 test.each([
   { end: { x: 3.5, y: 30.2 }, rect: { x: 3, y: 20, width: 8, height: 11 } },

@@ -1,6 +1,8 @@
 import type { LayerDocument } from '../../../contract/layer-document'
 import type { Island } from '../island'
 import { sameNodes } from './conflict'
+import { refreshBackgrounds } from './load-backgrounds'
+import { withRenamedProject } from './rename-project'
 
 /**
  * Takes a record from the service and leaves the graph alone. Its revision is taken only when its
@@ -11,7 +13,7 @@ export function adoptDocumentRecord(island: Island, document: LayerDocument): vo
   const isOurs =
     document.revision > currentDocument.revision &&
     sameNodes(document.document.nodes, savedBody.nodes)
-  island.store.setState({
-    currentDocument: isOurs ? document : { ...document, revision: currentDocument.revision },
-  })
+  const { revision } = isOurs ? document : currentDocument
+  island.store.setState({ currentDocument: withRenamedProject(island, { ...document, revision }) })
+  refreshBackgrounds(island)
 }

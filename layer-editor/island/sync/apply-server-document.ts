@@ -10,6 +10,8 @@ import { updateProtectedNodeIds } from '../structure/protected-nodes'
 import { runTextFit } from '../text/run-text-fit'
 import { markDocumentDirty, withoutTracking } from '../tracking'
 import { fitWorkspace } from '../workspace/fit-workspace'
+import { withRenamedProject } from './rename-project'
+import { clearUnconfirmedChanges } from './send-change'
 
 /**
  * Rebuilds the graph from a document, discarding unsaved edits and the undo history.
@@ -45,7 +47,7 @@ async function rebuild(
   const adapter = await buildLayerGraph(document)
   if (island.disposed) return false
 
-  replaceDocument(island, document, adapter, preferredView)
+  replaceDocument(island, withRenamedProject(island, document), adapter, preferredView)
   applyViewVisibility(island)
   if (!preferredView) selectBackground(island)
   await fitWorkspace(island)
@@ -63,7 +65,7 @@ function replaceDocument(
   editor.undo.clear()
   editor.state.enteredContainerId = null
   withoutTracking(island, () => editor.replaceGraph(adapter.graph))
-  island.unconfirmedSaves = []
+  clearUnconfirmedChanges(island)
   store.setState({ ...loadedState(document, adapter, preferredView), ...REPAIR_MODE_OFF })
   updateProtectedNodeIds(island)
   invalidatePreviews(island)

@@ -1,3 +1,4 @@
+import type { LayerDocument } from '../../../contract/layer-document'
 import { renameProject } from '../../../renderer/layer-host/layer-documents'
 import type { Island } from '../island'
 import { describeError } from '../notice'
@@ -31,8 +32,9 @@ export async function commitProjectRename(island: Island): Promise<void> {
   store.setState({ renamePending: true, noticeText: '' })
   try {
     const { project } = await renameProject(currentDocument.project_id, name)
+    island.renamedProjectName = project.name
     store.setState((state) => ({
-      currentDocument: { ...state.currentDocument, project_name: project.name },
+      currentDocument: withRenamedProject(island, state.currentDocument),
       projectNameDraft: null,
       renamePending: false,
     }))
@@ -41,6 +43,11 @@ export async function commitProjectRename(island: Island): Promise<void> {
   } catch (error) {
     await rejectName(island, describeError(error))
   }
+}
+
+/** A rename raises no revision, so a slow response with the old name looks current. */
+export function withRenamedProject(island: Island, document: LayerDocument): LayerDocument {
+  return { ...document, project_name: island.renamedProjectName ?? document.project_name }
 }
 
 function rejectName(island: Island, noticeText: string): Promise<void> {

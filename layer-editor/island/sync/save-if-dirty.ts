@@ -1,12 +1,15 @@
 import type { LayerDocument, LayerDocumentBody, LayerNode } from '../../../contract/layer-document'
 import { valuesEqual } from '../../../engine/document/records/plain-data'
-import { getLayerDocument, saveLayerDocument } from '../../../renderer/layer-host/layer-documents'
-import { type LayerDocumentAdapter, toMetadata } from '../../document/adapter'
+import { saveLayerDocument } from '../../../renderer/layer-host/layer-documents'
+import { findLayerNode, type LayerDocumentAdapter, toMetadata } from '../../document/adapter'
 import { isSeparating } from '../gates'
 import type { Island } from '../island'
 import { describeError } from '../notice'
 import { buildSaveBody } from './build-save-body'
 import { isConflictError, sameNodes } from './conflict'
+import { refreshBackgrounds } from './load-backgrounds'
+import { withRenamedProject } from './rename-project'
+import { clearUnconfirmedChanges, sendChange } from './send-change'
 
 export type BuildBody = (island: Island) => LayerDocumentBody
 
@@ -46,16 +49,17 @@ async function save(island: Island, buildBody: BuildBody): Promise<boolean> {
   // An earlier error stays: removing the alert bar would shift the screen at every retry.
   store.setState({ saveState: 'saving' })
   try {
-    const body = buildBody(island)
-    const document = await sendBody(island, body)
+    const { nodes } = buildBody(island)
+    const document = await sendChange(island, (...base) => sendNodes(island, nodes, ...base))
     const { adapter, editCounter } = store.getState()
-    mergeMetadata(adapter, body.nodes, document.document.nodes)
+    mergeMetadata(adapter, nodes, document.document.nodes)
     store.setState({
-      currentDocument: document,
+      currentDocument: withRenamedProject(island, document),
       savedBody: structuredClone(document.document),
       saveState: editCounter === editMark ? 'saved' : 'dirty',
       saveErrorText: '',
     })
+    refreshBackgrounds(island)
     return true
   } catch (error) {
     store.setState(
@@ -67,39 +71,23 @@ async function save(island: Island, buildBody: BuildBody): Promise<boolean> {
   }
 }
 
-/** A 409 is no conflict if it comes from an earlier save of ours whose response was lost. */
-async function sendBody(island: Island, body: LayerDocumentBody): Promise<LayerDocument> {
-  const { id, revision } = island.store.getState().currentDocument
-  try {
-    return await sendAtRevision(island, revision, body)
-  } catch (error) {
-    if (!isConflictError(error) || island.unconfirmedSaves.length === 0) throw error
-    const { document } = await getLayerDocument(id)
-    if (!island.unconfirmedSaves.some((nodes) => sameNodes(nodes, document.document.nodes)))
-      throw error
-    return sendAtRevision(island, document.revision, {
-      ...body,
-      revision: document.document.revision,
-    })
-  }
-}
-
-async function sendAtRevision(
+async function sendNodes(
   island: Island,
-  revision: number,
-  body: LayerDocumentBody,
+  layers: LayerNode[],
+  baseRevision: number,
+  baseBody: LayerDocumentBody,
 ): Promise<LayerDocument> {
+  // The base may hold a bitmap of ours, which an older background record would revert.
+  const background = findLayerNode(baseBody, baseBody.background.node_id)
+  const nodes = layers.map((node) => (node.id === background?.id ? background : node))
   try {
-    const { document } = await saveLayerDocument(
-      island.store.getState().currentDocument.id,
-      revision,
-      body,
-    )
-    island.unconfirmedSaves = []
+    const { id } = island.store.getState().currentDocument
+    const { document } = await saveLayerDocument(id, baseRevision, { ...baseBody, nodes })
+    clearUnconfirmedChanges(island)
     return document
   } catch (error) {
-    const isRecorded = island.unconfirmedSaves.some((nodes) => sameNodes(nodes, body.nodes))
-    if (!isConflictError(error) && !isRecorded) island.unconfirmedSaves.push(body.nodes)
+    const isRecorded = island.unconfirmedSaves.some((sent) => sameNodes(sent, nodes))
+    if (!isConflictError(error) && !isRecorded) island.unconfirmedSaves.push(nodes)
     throw error
   }
 }

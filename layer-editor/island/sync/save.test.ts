@@ -1,8 +1,11 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { createCanvasInputController } from '../../../engine/editor/input/canvas-input-controller'
+import { pointerAt, type XY } from '../../../engine/editor/input/testing/input-fixture'
 import { assetContentUrl } from '../../document/layer-asset-url'
 import { FETCH, NETWORK_FAILURE, SAVE } from '../../testing/fake-service'
 import {
   layerDocument,
+  layerNode,
   OVERLAY_GROUP,
   recognizedText,
   textLayer,
@@ -79,6 +82,35 @@ describe('saving', () => {
     expect(await ensured).toBe(true)
     expect(service.node('text')).toMatchObject({ x: 3, color_check: { status: 'skipped' } })
   })
+
+  test.each<[string, XY, boolean]>([
+    ['move', [150, 70], false],
+    ['move', [150, 70], true],
+    ['resize', [310, 120], false],
+  ])(
+    'a %s from %j that is taken back after a save is saved (slow: %s)',
+    async (_, start, isSlow) => {
+      const box = layerNode('box', 'rectangle', { fill: '#FF0000' })
+      const { island, editor, service } = await openIsland(layerDocument({ nodes: [box] }), {
+        renderer: true,
+      })
+      const input = createCanvasInputController(editor, { keepParents: true })
+      const savedBounds = () => [service.node('box')?.x, service.node('box')?.width]
+      editor.setTool('SELECT')
+      editor.select(['box'])
+      editor.updateNodeWithUndo('box', { name: 'edited' })
+
+      input.press(pointerAt(editor, start))
+      input.move(pointerAt(editor, [500, 500]))
+      const saving = saveIfDirty(island)
+      if (!isSlow) await saving
+      expect(savedBounds()).not.toEqual([box.x, box.width])
+      input.move(pointerAt(editor, start))
+      input.release()
+      await ensureSaved(island)
+      expect(savedBounds()).toEqual([box.x, box.width])
+    },
+  )
 
   test('a lost response is no conflict, whatever fails after it', async () => {
     const { island, service, state, move, savedX } = await open()
@@ -254,4 +286,18 @@ test('renaming sends only a new, non-empty name and stays open on a failure', as
   expect(await rename('新')).toEqual(['新', NETWORK_FAILURE, '海报'])
   expect(await rename(' 新 ')).toEqual([null, '', '新'])
   expect(onNotify.mock.calls).toEqual([['项目名称已更新。', 'success']])
+})
+
+test('a response from before a rename does not bring the old name back', async () => {
+  const { island, service, state, move } = await open()
+  const release = service.holdNext(SAVE)
+  move(1)
+  const saving = saveIfDirty(island)
+  island.store.setState({ projectNameDraft: '新' })
+  await commitProjectRename(island)
+  release()
+  await saving
+  expect(state().currentDocument.project_name).toBe('新')
+  await applyServerDocument(island, await refreshDocument(island))
+  expect(state().currentDocument.project_name).toBe('新')
 })

@@ -28,6 +28,21 @@ export function undoLabels({ undo }: Editor): string[] {
   return undo.undoStack.map((entry) => entry.label)
 }
 
+/** The left button at a point of the page. */
+export function pointerAt(editor: Editor, [x, y]: XY, keys?: Keys): PointerSample {
+  const { zoom, panX, panY } = editor.state
+  const screen = { x: x * zoom + panX, y: y * zoom + panY }
+  return {
+    page: { x, y },
+    screen,
+    client: screen,
+    button: MouseButton.left,
+    shiftKey: false,
+    altKey: false,
+    ...keys,
+  }
+}
+
 /** An editor with a real renderer and a mouse. Points are in page coordinates. */
 export async function createInputFixture(specs: NodeSpec[], options?: CanvasInputOptions) {
   const { graph, pageId } = createScene(...specs)
@@ -41,23 +56,9 @@ export async function createInputFixture(specs: NodeSpec[], options?: CanvasInpu
   })
   const input = createCanvasInputController(editor, options)
 
-  function sample([x, y]: XY, keys?: Keys): PointerSample {
-    const { zoom, panX, panY } = editor.state
-    const screen = { x: x * zoom + panX, y: y * zoom + panY }
-    return {
-      page: { x, y },
-      screen,
-      client: screen,
-      button: MouseButton.left,
-      shiftKey: false,
-      altKey: false,
-      ...keys,
-    }
-  }
-
   const mouse = {
-    down: (point: XY, keys?: Keys) => input.press(sample(point, keys)),
-    move: (point: XY, keys?: Keys) => input.move(sample(point, keys)),
+    down: (point: XY, keys?: Keys) => input.press(pointerAt(editor, point, keys)),
+    move: (point: XY, keys?: Keys) => input.move(pointerAt(editor, point, keys)),
     up: input.release,
     click(point: XY, keys?: Keys) {
       mouse.down(point, keys)
@@ -66,7 +67,7 @@ export async function createInputFixture(specs: NodeSpec[], options?: CanvasInpu
     doubleClick(point: XY) {
       mouse.click(point)
       mouse.click(point)
-      return input.doubleClick(sample(point))
+      return input.doubleClick(pointerAt(editor, point))
     },
     drag(from: XY, to: XY, keys?: Keys) {
       mouse.down(from, keys)
