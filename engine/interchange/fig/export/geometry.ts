@@ -36,7 +36,7 @@ export function serializeGeometry(context: FigExportContext, node: SceneNode): N
   const fillGeometry = node.fillGeometry.map((path) => {
     if (!path.fills?.length) return pathToKiwi(context, path)
     const styleID = styles.length + 1
-    styles.push({ styleID, fillPaints: path.fills.map(fillToKiwiPaint) })
+    styles.push({ styleID, fillPaints: path.fills.map((fill) => fillToKiwiPaint(fill, node)) })
     return { ...pathToKiwi(context, path), styleID }
   })
   if (styles.length > 0) vectorData.styleOverrideTable = styles

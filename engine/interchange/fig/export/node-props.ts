@@ -1,4 +1,4 @@
-import { DEFAULT_MITER_LIMIT } from '../../../document/records/paint'
+import { DEFAULT_MITER_LIMIT, type LayoutGrid } from '../../../document/records/paint'
 import { definedEntries, isRecord, pickKeys, unless } from '../../../document/records/plain-data'
 import { liveRawNodeFields, readLiveRawField } from '../../../document/records/raw-fields'
 import type { SceneNode } from '../../../document/records/scene-node'
@@ -30,7 +30,8 @@ const BORDER_WEIGHTS = [
 
 /** How the node looks. Most fields are left out at their default. */
 export function serializeNodeProps(context: FigExportContext, node: SceneNode): NodeChange {
-  const fillPaints = bindPaints(context, node, 'fills', node.fills.map(fillToKiwiPaint))
+  const fills = node.fills.map((fill) => fillToKiwiPaint(fill, node))
+  const fillPaints = bindPaints(context, node, 'fills', fills)
   return definedEntries({
     blendMode: unless('PASS_THROUGH', node.blendMode),
     fillPaints: nonEmpty(fillPaints),
@@ -124,6 +125,17 @@ export function serializeStyleIds(node: SceneNode): NodeChange {
     styleIdForText: toReference(node.textStyleId),
     styleIdForEffect: toReference(node.effectStyleId),
     styleIdForGrid: toReference(node.gridStyleId),
-    layoutGrids: node.layoutGrids.length > 0 ? structuredClone(node.layoutGrids) : undefined,
+    layoutGrids: nonEmpty(node.layoutGrids.map(layoutGridToKiwi)),
+  }
+}
+
+/** The renderer also reads a second spelling of a grid, which the format does not have. */
+function layoutGridToKiwi(grid: LayoutGrid): LayoutGrid {
+  const { count, alignment, ...fields } = structuredClone(grid)
+  const isStripes = fields.pattern === 'COLUMNS' || fields.pattern === 'ROWS'
+  return {
+    ...fields,
+    ...definedEntries({ numSections: count, type: alignment }),
+    ...(isStripes && { pattern: 'STRIPES', axis: fields.pattern === 'ROWS' ? 'Y' : 'X' }),
   }
 }

@@ -81,10 +81,11 @@ export function importGeometryPaths(
   })
 }
 
-export function importVectorStyleFills({ vectorData }: NodeChange): Map<number, FillPaint[]> {
+export function importVectorStyleFills({ vectorData, size }: NodeChange): Map<number, FillPaint[]> {
   const fills = new Map<number, FillPaint[]>()
   for (const { styleID, fillPaints } of vectorData?.styleOverrideTable ?? []) {
-    if (styleID !== undefined && fillPaints?.length) fills.set(styleID, importPaints(fillPaints))
+    if (styleID !== undefined && fillPaints?.length)
+      fills.set(styleID, importPaints(fillPaints, size))
   }
   return fills
 }

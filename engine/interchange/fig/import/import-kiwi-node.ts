@@ -44,7 +44,7 @@ export function importKiwiNode(change: NodeChange, blobs: Blobs): ImportedNode {
     isMask: change.mask ?? false,
     maskType: importMaskType(change.maskType),
     maskIsOutline: change.maskIsOutline ?? false,
-    fills: importPaints(change.fillPaints),
+    fills: importPaints(change.fillPaints, change.size),
     strokes: importStrokes(
       change.strokePaints,
       change.strokeWeight,

@@ -2,6 +2,7 @@ import { definedEntries, isEmpty } from '../../../document/records/plain-data'
 import type { RunStyle, StyleRun } from '../../../document/records/text-style'
 import { parseFontStyleName } from '../../../document/text/font-style-name'
 import type { NodeChange } from '../../kiwi/node-change'
+import type { KiwiVector } from '../../kiwi/values'
 import { importTextDecoration, oneOf } from '../values/enums'
 import { importFontFeatures } from '../values/font-features'
 import { importFontVariations } from '../values/font-variations'
@@ -13,11 +14,11 @@ export function importFontStyle(styleName = ''): { fontWeight: number; italic: b
   return { fontWeight: parseFontStyleName(styleName).weight, italic: /italic/i.test(styleName) }
 }
 
-export function importStyleRuns({ textData, fontSize }: NodeChange): StyleRun[] {
+export function importStyleRuns({ textData, fontSize, size }: NodeChange): StyleRun[] {
   const { characterStyleIDs = [], styleOverrideTable = [] } = textData ?? {}
   const styles = new Map<number, RunStyle>()
   for (const entry of styleOverrideTable) {
-    const style = importStyleOverride(entry, fontSize)
+    const style = importStyleOverride(entry, fontSize, size)
     if (entry.styleID && !isEmpty(style)) styles.set(entry.styleID, style)
   }
   const runs: StyleRun[] = []
@@ -30,7 +31,11 @@ export function importStyleRuns({ textData, fontSize }: NodeChange): StyleRun[] 
   return runs
 }
 
-export function importStyleOverride(entry: NodeChange, nodeFontSize?: number): RunStyle {
+export function importStyleOverride(
+  entry: NodeChange,
+  nodeFontSize?: number,
+  nodeSize?: KiwiVector,
+): RunStyle {
   const { fontName, letterSpacing } = entry
   const fontSize = entry.fontSize ?? nodeFontSize
   return definedEntries({
@@ -40,19 +45,19 @@ export function importStyleOverride(entry: NodeChange, nodeFontSize?: number): R
     fontFeatures: nonEmpty(importFontFeatures(entry)),
     letterSpacing: letterSpacing && letterSpacingToPixels(letterSpacing, fontSize),
     lineHeight: lineHeightToPixels(entry.lineHeight, fontSize) ?? undefined,
-    ...importRunDecoration(entry),
-    fills: nonEmpty(importPaints(entry.fillPaints)),
+    ...importRunDecoration(entry, nodeSize),
+    fills: nonEmpty(importPaints(entry.fillPaints, nodeSize)),
   })
 }
 
 /** Only the decoration fields that the change has. */
-export function importRunDecoration(entry: NodeChange): RunStyle {
+export function importRunDecoration(entry: NodeChange, nodeSize?: KiwiVector): RunStyle {
   return definedEntries({
     textDecoration: entry.textDecoration ? importTextDecoration(entry.textDecoration) : undefined,
     textDecorationStyle: oneOf(entry.textDecorationStyle, ['SOLID', 'DOTTED', 'WAVY']),
     textDecorationThickness: entry.textDecorationThickness?.value,
     textUnderlineOffset: entry.textUnderlineOffset?.value,
     textDecorationSkipInk: entry.textDecorationSkipInk,
-    textDecorationFills: nonEmpty(importPaints(entry.textDecorationFillPaints)),
+    textDecorationFills: nonEmpty(importPaints(entry.textDecorationFillPaints, nodeSize)),
   })
 }

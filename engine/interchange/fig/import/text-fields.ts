@@ -59,7 +59,7 @@ export function importTextDecorationFields(change: NodeChange): RunStyle {
     textUnderlineOffset: null,
     textDecorationSkipInk: true,
     textDecorationFills: [],
-    ...importRunDecoration(change),
+    ...importRunDecoration(change, change.size),
   }
 }
 

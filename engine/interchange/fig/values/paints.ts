@@ -7,9 +7,11 @@ import type {
   StrokeJoin,
 } from '../../../document/records/paint'
 import { definedEntries, pickKeys } from '../../../document/records/plain-data'
+import type { Size } from '../../../document/records/point'
 import { guidRefToString, guidValueToString, parseGuid } from '../../kiwi/guid'
-import type { KiwiEffect, KiwiPaint } from '../../kiwi/values'
+import type { KiwiEffect, KiwiPaint, KiwiVector } from '../../kiwi/values'
 import { keepEnum, oneOf } from './enums'
+import { exportGradientTransform, importGradientTransform } from './gradient-transform'
 import { bytesToHex, hexToBytes } from './hex'
 import { importColor, importFigPaintColor, safeColor } from './paint-color'
 
@@ -34,23 +36,27 @@ export function imageHashToHex(hash: Uint8Array | string): string {
   return typeof hash === 'string' ? hash : bytesToHex(hash)
 }
 
-export function importPaints(paints: readonly KiwiPaint[] = []): FillPaint[] {
+/** `size` is that of the painted node. */
+export function importPaints(paints: readonly KiwiPaint[] = [], size?: KiwiVector): FillPaint[] {
   return paints.map((paint) => ({
     type: keepEnum<FillPaint['type']>(paint.type, 'SOLID'),
     ...importFigPaintColor(paint),
     visible: paint.visible ?? true,
     blendMode: keepEnum<NonNullable<FillPaint['blendMode']>>(paint.blendMode, 'NORMAL'),
-    ...importGradient(paint),
+    ...importGradient(paint, size),
     ...importImage(paint),
     ...importPaintExtras(paint),
   }))
 }
 
-function importGradient({ type, stops, transform }: KiwiPaint): Partial<FillPaint> {
+function importGradient(
+  { type, stops, transform }: KiwiPaint,
+  size?: KiwiVector,
+): Partial<FillPaint> {
   if (!type?.startsWith('GRADIENT') || !stops) return {}
   return definedEntries({
     gradientStops: stops.map(({ color, position }) => ({ color: importColor(color), position })),
-    gradientTransform: transform && { ...transform },
+    gradientTransform: transform && importGradientTransform(type, transform, size),
   })
 }
 
@@ -75,10 +81,13 @@ export function importPaintExtras(paint: KiwiPaint): Partial<FillPaint> {
   })
 }
 
-export function fillToKiwiPaint(fill: FillPaint): KiwiPaint {
-  const transform = fill.imageTransform ?? fill.gradientTransform
+export function fillToKiwiPaint(fill: FillPaint, nodeSize: Size): KiwiPaint {
+  const { type, imageTransform, gradientTransform } = fill
+  const transform =
+    imageTransform ??
+    (gradientTransform && exportGradientTransform(type, gradientTransform, nodeSize))
   return definedEntries({
-    type: fill.type,
+    type,
     color: safeColor(fill.color),
     opacity: fill.opacity,
     visible: fill.visible,

@@ -1,5 +1,6 @@
 import type { SceneGraph } from '../../../../document/graph/scene-graph'
 import { definedEntries } from '../../../../document/records/plain-data'
+import type { Size } from '../../../../document/records/point'
 import type { SceneNode } from '../../../../document/records/scene-node'
 import type { RunStyle } from '../../../../document/records/text-style'
 import { resolveCharacterStyle } from '../../../../fonts/node-fonts'
@@ -42,7 +43,7 @@ export function serializeTextProps(context: FigExportContext, node: SceneNode): 
     leadingTrim: oneOf(node.leadingTrim, ['CAP_HEIGHT']),
     lineHeight: toPixelNumber(node.lineHeight),
     letterSpacing: toPixelNumber(node.letterSpacing),
-    ...serializeRunDecoration(node),
+    ...serializeRunDecoration(node, node),
     textDecoration: oneOf(node.textDecoration, ['UNDERLINE', 'STRIKETHROUGH']),
     textDecorationStyle: oneOf(node.textDecorationStyle, ['DOTTED', 'WAVY']),
   }
@@ -90,20 +91,22 @@ export function serializeStyleOverride(
     fontVariations: nonEmpty(style.fontVariations?.map(variationToKiwi)),
     letterSpacing: toPixelNumber(style.letterSpacing),
     lineHeight: toPixelNumber(style.lineHeight),
-    ...serializeRunDecoration(style),
-    fillPaints: nonEmpty(style.fills?.map(fillToKiwiPaint)),
+    ...serializeRunDecoration(style, node),
+    fillPaints: nonEmpty(style.fills?.map((fill) => fillToKiwiPaint(fill, node))),
   }
   exportFontFeatures(entry, style.fontFeatures ?? [])
   return definedEntries(entry)
 }
 
-export function serializeRunDecoration(style: RunStyle): NodeChange {
+export function serializeRunDecoration(style: RunStyle, nodeSize: Size): NodeChange {
   return {
     textDecoration: style.textDecoration,
     textDecorationStyle: style.textDecorationStyle,
     textDecorationThickness: toPixelNumber(style.textDecorationThickness),
     textUnderlineOffset: toPixelNumber(style.textUnderlineOffset),
     textDecorationSkipInk: style.textDecorationSkipInk,
-    textDecorationFillPaints: nonEmpty(style.textDecorationFills?.map(fillToKiwiPaint)),
+    textDecorationFillPaints: nonEmpty(
+      style.textDecorationFills?.map((fill) => fillToKiwiPaint(fill, nodeSize)),
+    ),
   }
 }
