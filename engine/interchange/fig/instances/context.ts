@@ -2,6 +2,7 @@ import type { SceneGraph } from '../../../document/graph/scene-graph'
 import type { NodeId } from '../../../document/records/node-id'
 import { valuesEqual } from '../../../document/records/plain-data'
 import type { SceneNode } from '../../../document/records/scene-node'
+import type { DerivedTextGlyph } from '../../../document/records/text-style'
 import { type GuidText, guidToString } from '../../kiwi/guid'
 import type { Blobs, NodeChange } from '../../kiwi/node-change'
 import type { ComponentPropValue } from '../../kiwi/values'
@@ -18,6 +19,8 @@ export interface InstanceResolutionContext {
   nodeIdToGuid: ReadonlyMap<NodeId, GuidText>
   blobs: Blobs
   activeNodeIds: Scope
+  /** The run fails when the graph grows beyond this many nodes. */
+  nodeLimit: number
   overrideKeyToGuid: Map<GuidText, GuidText>
   assetRefToGuid: Map<string, GuidText>
   /** By property id. */
@@ -33,6 +36,8 @@ export interface InstanceResolutionContext {
   kiwiPropertyNodes: Set<NodeId>
   /** Nodes whose outlines came from the file and are neither replaced nor rescaled. */
   geometryOverrideNodes: Set<NodeId>
+  /** The glyphs that the file stores for texts inside instances. */
+  derivedGlyphs: Map<NodeId, DerivedTextGlyph[]>
   /** The component that each swapped instance was given. */
   swaps: Map<NodeId, NodeId>
   pathCaches: PathCaches
@@ -53,6 +58,7 @@ export function buildResolutionContext(
   guidToNodeId: ReadonlyMap<GuidText, NodeId>,
   blobs: Blobs,
   scope: Scope,
+  nodeLimit: number,
 ): InstanceResolutionContext {
   const context: InstanceResolutionContext = {
     graph,
@@ -61,6 +67,7 @@ export function buildResolutionContext(
     nodeIdToGuid: new Map(Array.from(guidToNodeId, ([guid, id]) => [id, guid])),
     blobs,
     activeNodeIds: scope,
+    nodeLimit,
     overrideKeyToGuid: new Map(),
     assetRefToGuid: new Map(),
     propDefaults: new Map(),
@@ -71,6 +78,7 @@ export function buildResolutionContext(
     protectedFields: new Map(),
     kiwiPropertyNodes: new Set(),
     geometryOverrideNodes: new Set(),
+    derivedGlyphs: new Map(),
     swaps: new Map(),
     pathCaches: {
       childPaths: new Map(),

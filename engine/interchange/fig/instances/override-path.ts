@@ -5,7 +5,7 @@ import { type GUID, type GuidText, guidToString } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
 import { componentRootOf, symbolNodeIdOf } from './component-root'
 import type { InstanceResolutionContext } from './context'
-import { type ChildPath, nodeAtPath, subtreeOf } from './tree-walks'
+import { type ChildPath, componentChain, nodeAtPath, subtreeOf } from './tree-walks'
 
 /** The node inside a populated instance that a GUID path names. */
 export function resolveOverridePath(
@@ -67,9 +67,11 @@ export function followComponentPath(
   fromId: NodeId,
   targetId: NodeId,
 ): NodeId | undefined {
-  const sourceId = context.graph.getNode(fromId)?.componentId
-  const path = sourceId ? childPathToComponentNode(context, sourceId, targetId) : undefined
-  return path && nodeAtPath(context.graph, fromId, path)?.id
+  // In a deeply nested instance the target lies several links up the chain.
+  for (const source of componentChain(context.graph, fromId).slice(1)) {
+    const path = childPathToComponentNode(context, source.id, targetId)
+    if (path) return nodeAtPath(context.graph, fromId, path)?.id
+  }
 }
 
 export function childPathToComponentNode(

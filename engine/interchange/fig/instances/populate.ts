@@ -3,10 +3,15 @@ import { closestNode, subtreeNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { resolveMainComponent } from '../values/main-component'
+import { assertWithinNodeLimit } from './node-limit'
 import type { Scope } from './scope'
 
 /** Fills instances with clones of their sources. With roots, returns the ids under them. */
-export function populateEmptyInstances(graph: SceneGraph, rootIds?: readonly NodeId[]): Scope {
+export function populateEmptyInstances(
+  graph: SceneGraph,
+  nodeLimit: number,
+  rootIds?: readonly NodeId[],
+): Scope {
   const visited = new Set<NodeId>()
   function fill(node: SceneNode | undefined): void {
     if (node?.type !== 'INSTANCE' || node.childIds.length > 0 || visited.has(node.id)) return
@@ -16,6 +21,7 @@ export function populateEmptyInstances(graph: SceneGraph, rootIds?: readonly Nod
     for (const dependency of [source, ...graph.getChildren(source.id)]) fill(dependency)
     if (node.childIds.length > 0 || liesInOwnComponent(graph, node)) return
     graph.populateInstanceChildren(node.id, source.id, 'fig-import')
+    assertWithinNodeLimit(graph.nodes.size, nodeLimit)
   }
 
   if (!rootIds) {

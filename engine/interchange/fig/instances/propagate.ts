@@ -24,12 +24,13 @@ export function propagateToClones(
 
   forEachClone(graph, index, withEnclosingComponents(graph, seedIds), (source, clone) => {
     if (keepIds.has(clone.id)) return
-    copyOverridableFields(context, source, clone)
+    // An instance's own fields come from its change, not from its component.
+    if (source.type === clone.type) copyOverridableFields(context, source, clone)
     if (source.childIds.length === clone.childIds.length) {
       syncChildrenPairwise(context, source, clone, keepIds, index)
     } else if (clone.type === 'INSTANCE') {
       const snapshot = emptyInstance(graph, clone)
-      fillInstance(graph, clone, source.id, index)
+      fillInstance(context, clone, source.id, index)
       repointClones(context, clone.id, snapshot, index)
     }
   })
@@ -88,7 +89,7 @@ export function recloneInstanceChild(
   const componentId = keepsLink ? source.id : source.componentId
   graph.updateNode(target.id, syncedFieldsFrom(source, componentId, { name: source.name }))
   copyOverridableFields(context, source, target)
-  if (source.childIds.length > 0) fillInstance(graph, target, source.id, index)
+  if (source.childIds.length > 0) fillInstance(context, target, source.id, index)
   repointClones(context, target.id, snapshot, index)
 }
 

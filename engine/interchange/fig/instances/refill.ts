@@ -10,8 +10,9 @@ import {
 } from './clone-index'
 import type { InstanceResolutionContext } from './context'
 import { syncedFieldsFrom } from './copy-fields'
+import { assertWithinNodeLimit } from './node-limit'
 import { liesInOwnComponent } from './populate'
-import { type ChildPath, nodeAtPath } from './tree-walks'
+import { type ChildPath, nodeAtPath, subtreeOf } from './tree-walks'
 
 export type DescendantSnapshot = { id: NodeId; path: ChildPath; type: SceneNodeType }[]
 
@@ -34,14 +35,17 @@ export function emptyInstance(graph: SceneGraph, instance: SceneNode): Descendan
 }
 
 export function fillInstance(
-  graph: SceneGraph,
+  { graph, activeNodeIds, nodeLimit }: InstanceResolutionContext,
   instance: SceneNode,
   sourceId: NodeId,
   index: CloneIndex,
 ): void {
   if (liesInOwnComponent(graph, instance)) return
   graph.populateInstanceChildren(instance.id, sourceId, 'fig-import')
+  assertWithinNodeLimit(graph.nodes.size, nodeLimit)
   indexSubtreeClones(graph, instance.id, index)
+  // Outside the scope, the new clones would not be repointed when their own sources are refilled.
+  if (activeNodeIds) for (const { id } of subtreeOf(graph, instance.id)) activeNodeIds.add(id)
 }
 
 /** Nodes that copied a deleted descendant of the instance now copy the one in its place. */

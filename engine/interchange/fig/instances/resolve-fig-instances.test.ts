@@ -69,6 +69,15 @@ describe.each(['all', 'first-page'])('populating %s', (populate) => {
     expect(find('n41').source.editedFields).not.toContain('fills')
   })
 
+  test('an instance keeps its own fields when its component holds an override', () => {
+    const effects = [{ type: 'DROP_SHADOW' }]
+    const own = { opacity: 0.5, locked: true, stackChildPrimaryGrow: 1, effects }
+    const { find } = resolve(symbol(50, instance(51, 30, [], own)), instance(40, 50))
+    for (const node of [find('n50', 'n51'), find('n40', 'n51')]) {
+      expect(node).toMatchObject({ opacity: 0.5, locked: true, layoutGrow: 1, effects })
+    }
+  })
+
   test('a swap refills the instance, and later overrides reach the new content', () => {
     const { graph, find } = resolve(
       instance(40, 20, [
@@ -159,6 +168,87 @@ describe.each(['all', 'first-page'])('populating %s', (populate) => {
     const { find } = resolve(instance(40, 20, [], { componentPropAssignments }))
     expect(find('n40', 'n22').childIds).toEqual([])
   })
+})
+
+describe.each(['all', 'first-page'])(
+  'populating %s, in either order of the changes',
+  (populate) => {
+    /** The same instances, numbered from 40 and from 140, lie on the first and on a later page. */
+    function resolveBothWays(
+      components: ChangeTree[],
+      instances: (firstId: number) => ChangeTree[],
+    ) {
+      const changes = documentChanges(instances(40), components, instances(140))
+      return [changes, changes.toReversed()].flatMap((ordered) => {
+        const graph = importFigDocument(ordered, [], undefined, { populate })
+        populateLazyFigPages(graph, [graph.getPages()[2]!.id])
+        return [40, 140].map(
+          (firstId) =>
+            (index: number, ...names: string[]) =>
+              findNode(graph, `n${firstId + index}`, ...names),
+        )
+      })
+    }
+
+    test('a resized nested instance is scaled once', () => {
+      const scaled = { horizontalConstraint: 'SCALE', verticalConstraint: 'SCALE' }
+      const components = [
+        symbol(10, change(11, 'STAR', scaled)),
+        symbol(20, instance(21, 10, [], { size: { x: 50, y: 50 }, ...scaled })),
+      ]
+      const instances = (id: number) => [
+        instance(id, 20),
+        instance(id + 1, 20, [], { size: { x: 300, y: 300 } }),
+      ]
+      for (const find of resolveBothWays(components, instances)) {
+        expect([0, 1].map((index) => find(index, 'n21', 'n11').width)).toEqual([50, 150])
+      }
+    })
+
+    test('the outermost value of a nested property wins', () => {
+      const assign = (characters: string, boolValue: boolean, ...path: number[]) => ({
+        guidPath: guidPath(...path),
+        componentPropAssignments: [
+          { defID: guid(1), value: { textValue: { characters } } },
+          { defID: guid(2), value: { boolValue } },
+        ],
+      })
+      const components = [
+        ...library().slice(0, 3),
+        symbol(30, instance(31, 20), instance(32, 20)),
+        symbol(50, instance(51, 30, [assign('Inner', false, 32)])),
+        symbol(
+          60,
+          instance(61, 50, [
+            { guidPath: guidPath(51, 32, 921), textData: { characters: 'Middle' } },
+          ]),
+        ),
+      ]
+      const instances = (id: number) => [
+        instance(id, 60),
+        instance(id + 1, 60, [assign('Outer', true, 61, 51, 32)]),
+      ]
+      for (const find of resolveBothWays(components, instances)) {
+        const look = (index: number, button: string) => [
+          find(index, 'n61', 'n51', button, 'n21').text,
+          find(index, 'n61', 'n51', button, 'n22').visible,
+        ]
+        expect([look(0, 'n32'), look(1, 'n32'), look(1, 'n31')]).toEqual([
+          ['Middle', false],
+          ['Outer', true],
+          ['Label', true],
+        ])
+      }
+    })
+  },
+)
+
+test('components that each hold two of the previous one are rejected before they are filled', () => {
+  const doubling = Array.from({ length: 40 }, (_, level) =>
+    symbol(level + 2, instance(100 + level, level + 1), instance(200 + level, level + 1)),
+  )
+  const changes = documentChanges([symbol(1, change(99, 'STAR')), ...doubling])
+  expect(() => importFigDocument(changes)).toThrow('The instances expand to more than')
 })
 
 test('populating a page leaves the overrides of earlier pages alone', () => {

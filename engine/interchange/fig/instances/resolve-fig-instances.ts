@@ -6,13 +6,16 @@ import type { ChangeMap } from '../import/change-maps'
 import { addToCloneIndex } from './clone-index'
 import { precomputeComponentRoots } from './component-root'
 import { buildResolutionContext, type InstanceResolutionContext } from './context'
+import { assertWithinNodeLimit, countMissingClones, nodeLimitFor } from './node-limit'
 import { applyComponentProperties } from './passes/component-properties'
 import { applyDerivedSymbolData } from './passes/derived-symbol-data'
+import { fitGradients } from './passes/fit-gradients'
 import {
   applyLayoutFixups,
   findResizedInstances,
   fixStretchedChildren,
 } from './passes/layout-fixups'
+import { restoreGlyphs } from './passes/restore-glyphs'
 import { scaleInstances } from './passes/scale-instances'
 import { applySymbolOverrides } from './passes/symbol-overrides'
 import {
@@ -26,7 +29,7 @@ import { propagateAlongLineage, propagateToClones } from './propagate'
 
 /**
  * Fills imported instances, in the whole graph or under the given roots, and applies how each one
- * differs from its component.
+ * differs from its component. Throws when they expand to far more nodes than a design has.
  *
  * A node's *source* is the node that its `componentId` names, and the node is a *clone* of it.
  * Following sources gives the *component chain*, which ends at the *component root*.
@@ -38,8 +41,13 @@ export function resolveFigInstances(
   blobs: Blobs = [],
   rootIds?: readonly NodeId[],
 ): void {
-  const scope = populateEmptyInstances(graph, rootIds)
-  const context = buildResolutionContext(graph, changeMap, guidToNodeId, blobs, scope)
+  const nodeLimit = nodeLimitFor(graph, changeMap.size)
+  assertWithinNodeLimit(
+    graph.nodes.size + countMissingClones(graph, rootIds ?? [graph.rootId]),
+    nodeLimit,
+  )
+  const scope = populateEmptyInstances(graph, nodeLimit, rootIds)
+  const context = buildResolutionContext(graph, changeMap, guidToNodeId, blobs, scope, nodeLimit)
   precomputeComponentRoots(context)
 
   const overridden = applySymbolOverrides(context, { withSwaps: true })
@@ -63,17 +71,23 @@ export function resolveFigInstances(
   const resized = findResizedInstances(context)
 
   // Refilling an instance wipes what was applied inside it, so both passes run once more.
-  applyComponentProperties(context)
+  const restoredProps = applyComponentProperties(context)
   const restored = applySymbolOverrides(context, { withSwaps: false })
-  propagateAlongLineage(context, restored, context.preComputedClones)
+  propagateAlongLineage(
+    context,
+    new Set([...restoredProps, ...restored]),
+    context.preComputedClones,
+  )
 
   applyLayoutFixups(context, resized)
   applyBoundNumberVariables(graph, context.activeNodeIds)
   fixStretchedChildren(context)
+  fitGradients(graph, context.activeNodeIds)
+  restoreGlyphs(context)
 }
 
-/** Swapping and recloning create nodes that the scope does not know, and later passes would skip. */
+/** Fills the empty instances that swapping and recloning have brought into the scope. */
 function refreshScope(context: InstanceResolutionContext, rootIds: readonly NodeId[]): void {
-  context.activeNodeIds = populateEmptyInstances(context.graph, rootIds)
+  context.activeNodeIds = populateEmptyInstances(context.graph, context.nodeLimit, rootIds)
   addToCloneIndex(context.graph, context.activeNodeIds ?? [], context.preComputedClones)
 }

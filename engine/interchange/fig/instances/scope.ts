@@ -4,7 +4,7 @@ import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
 
 /** The nodes that a run resolves; undefined is the whole graph. */
-export type Scope = ReadonlySet<NodeId> | undefined
+export type Scope = Set<NodeId> | undefined
 
 export function nodesInScope(graph: SceneGraph, scope: Scope): SceneNode[] {
   return scope ? existingNodes(graph, scope) : [...graph.getAllNodes()]

@@ -35,7 +35,7 @@ export function swapInstance(
     componentId,
   })
   if (component?.childIds.length) {
-    fillInstance(graph, instance, componentId, preComputedClones)
+    fillInstance(context, instance, componentId, preComputedClones)
     // A swapped icon keeps the stroke overrides of the one that it replaces.
     strokedNodes(graph, instanceId)
       .slice(0, strokeLists.length)

@@ -1,6 +1,8 @@
+import { enclosingInstances } from '../../../../document/graph/traversal'
 import type { NodeId } from '../../../../document/records/node-id'
 import type { NodeChanges, SceneNode } from '../../../../document/records/scene-node'
 import { type GuidText, guidToString, guidValueToString, parseGuid } from '../../../kiwi/guid'
+import type { NodeChange } from '../../../kiwi/node-change'
 import type {
   ComponentPropAssignment,
   ComponentPropRef,
@@ -29,19 +31,31 @@ export function applyComponentProperties(context: InstanceResolutionContext): Se
     if (!assignments?.length) continue
     applyAssignmentsToChildren(context, id, toPropertyValues(assignments), changedIds)
   }
-  for (const [id, change] of instances) {
-    let family: NodeId[] | undefined
-    for (const { guidPath, componentPropAssignments } of change.symbolData?.symbolOverrides ?? []) {
-      if (!componentPropAssignments?.length || !guidPath?.guids?.length) continue
-      const values = toPropertyValues(componentPropAssignments, context.propDefaults)
-      family ??= instanceFamily(context, id)
-      for (const memberId of family) {
-        const targetId = resolveOverridePath(context, memberId, guidPath.guids)
-        if (targetId) applyAssignmentsToChildren(context, targetId, values, changedIds)
-      }
-    }
+  for (const { memberId, guids, values, isInherited } of nestedAssignments(context, instances)) {
+    const targetId = resolveOverridePath(context, memberId, guids)
+    // Clones get texts and visibility from their sources, where an override may have replaced them.
+    if (targetId) applyAssignmentsToChildren(context, targetId, values, changedIds, isInherited)
   }
   return changedIds
+}
+
+/** The assignments in overrides, for each family member. Outer members come last, so that they win. */
+function nestedAssignments(
+  context: InstanceResolutionContext,
+  instances: readonly [NodeId, NodeChange][],
+) {
+  const assignments = instances.flatMap(([id, change]) =>
+    (change.symbolData?.symbolOverrides ?? []).flatMap(({ guidPath, componentPropAssignments }) => {
+      const guids = guidPath?.guids
+      if (!componentPropAssignments?.length || !guids?.length) return []
+      const values = toPropertyValues(componentPropAssignments, context.propDefaults)
+      return instanceFamily(context, id).map((memberId) => {
+        const depth = enclosingInstances(context.graph, memberId).length
+        return { memberId, depth, guids, values, isInherited: memberId !== id }
+      })
+    }),
+  )
+  return assignments.sort((a, b) => b.depth - a.depth)
 }
 
 /** The instance, then depth-first the instances in scope that are cloned from it. */
@@ -83,6 +97,7 @@ function applyAssignmentsToChildren(
   parentId: NodeId,
   values: PropertyValues,
   changedIds: Set<NodeId>,
+  swapsOnly = false,
 ): void {
   const sourceSiblings = context.graph.getChildren(
     context.graph.getNode(parentId)?.componentId ?? '',
@@ -94,9 +109,10 @@ function applyAssignmentsToChildren(
     for (const { defID, componentPropNodeField } of references) {
       const value = values.get(guidValueToString(defID) ?? '')
       const override = value && toOverride(context, child, componentPropNodeField, value)
-      if (override && applyOverride(context, override)) changedIds.add(child.id)
+      if (!override || (swapsOnly && !override.swapComponentId)) continue
+      if (applyOverride(context, override)) changedIds.add(child.id)
     }
-    applyAssignmentsToChildren(context, child.id, values, changedIds)
+    applyAssignmentsToChildren(context, child.id, values, changedIds, swapsOnly)
   }
 }
 

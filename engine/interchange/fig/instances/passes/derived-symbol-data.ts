@@ -47,6 +47,8 @@ export function applyDerivedSymbolData(context: InstanceResolutionContext): void
         continue
       }
       const props = derivedSymbolUpdates(context, visibleChildCounts, entry, target)
+      if (props.figmaDerivedTextGlyphs)
+        context.derivedGlyphs.set(target.id, props.figmaDerivedTextGlyphs)
       if (hasOutlines(entry)) context.geometryOverrideNodes.add(target.id)
       if (applyOverride(context, { targetId: target.id, props })) modifiedIds.add(target.id)
       if (entry.size) sizedIds.add(target.id)

@@ -13,10 +13,10 @@ import {
 } from '../../../../document/records/vector-network'
 import { applyConstraints } from '../../../../layout/constraints'
 import { nonEmpty } from '../../values/non-empty'
-import { buildCloneIndex, forEachClone } from '../clone-index'
+import { buildCloneIndex, type CloneIndex, forEachClone } from '../clone-index'
 import { changeOfNode, type InstanceResolutionContext, isProtected } from '../context'
+import { instancesInnermostFirst } from '../instance-order'
 import { BOX_FIELDS, differingFields, hasSameSize } from '../node-updates'
-import { nodesInScope } from '../scope'
 import { childPairs, componentChain } from '../tree-walks'
 import { AXES, type Axis } from './axes'
 
@@ -27,36 +27,35 @@ interface Scaling {
   context: InstanceResolutionContext
   /** With a locked aspect ratio, a fixed wrapper scales along with what it holds. */
   scaleThroughFixedWrappers: boolean
-  /** The component is itself a resized instance, whose children the clones don't start from. */
-  useCurrentChildAsSource: boolean
   strokeFactor: number
   scaledIds: Set<NodeId>
 }
 
 /** Fits the children of each instance that is not of its component's size, by their constraints. */
 export function scaleInstances(context: InstanceResolutionContext): void {
-  const { graph } = context
-  const scaledIds = new Set<NodeId>()
-  for (const instance of nodesInScope(graph, context.activeNodeIds)) {
-    const component = instance.type === 'INSTANCE' && graph.getMainComponent(instance.id)
+  const { graph, activeNodeIds } = context
+  let index: CloneIndex | undefined
+  for (const instance of instancesInnermostFirst(graph, activeNodeIds)) {
+    const component = graph.getMainComponent(instance.id)
     if (!component || !hasArea(component)) continue
     const hasLockedRatio = hasTargetAspectRatio(instance)
     const basis = findScaleBasis(graph, instance, component) ?? (hasLockedRatio && component)
     if (!basis) continue
     reconstrainAbsoluteChildren(context, instance, basis)
-    const scale = { x: instance.width / basis.width, y: instance.height / basis.height }
+    // Not against the basis: the clone of a resized instance has that one's scaled children already.
+    const scale = { x: instance.width / component.width, y: instance.height / component.height }
     const isUnscaled = isAbout(scale.x, 1) && isAbout(scale.y, 1)
     if (instance.layoutMode !== 'NONE' || isUnscaled) continue
     const scaling: Scaling = {
       context,
       scaleThroughFixedWrappers: hasLockedRatio,
-      useCurrentChildAsSource: basis !== component,
       strokeFactor: changeOfNode(context, instance.id)?.strokeWeight ?? 1,
-      scaledIds,
+      scaledIds: new Set(),
     }
     scaleInstanceChildren(scaling, instance, component, scale)
+    index ??= buildCloneIndex(graph, activeNodeIds)
+    propagateScaledGeometry(context, index, scaling.scaledIds)
   }
-  if (scaledIds.size > 0) propagateScaledGeometry(context, scaledIds)
 }
 
 function isAbout(a: number, b: number): boolean {
@@ -121,10 +120,9 @@ function scaleInstanceChildren(
   parentScale: Point,
 ): void {
   const { graph, geometryOverrideNodes } = scaling.context
-  for (const [target, sourceChild] of childPairs(graph, targetParent, sourceParent)) {
+  for (const [target, source] of childPairs(graph, targetParent, sourceParent)) {
     const axes = AXES.filter((axis) => scalesAlong(scaling, target, axis))
     if (axes.length === 0) continue
-    const source = scaling.useCurrentChildAsSource ? target : sourceChild
     const scale = { x: 1, y: 1 }
     const changes: NodeChanges = {}
     for (const { position, size } of axes) {
@@ -145,7 +143,7 @@ function scaleInstanceChildren(
     }
     graph.updateNode(target.id, changes)
     scaling.scaledIds.add(target.id)
-    scaleInstanceChildren(scaling, target, sourceChild, scale)
+    scaleInstanceChildren(scaling, target, source, scale)
   }
 }
 
@@ -164,10 +162,11 @@ function withWeightsOf(source: SceneNode, target: SceneNode, factor = 1): NodeSt
 }
 
 function propagateScaledGeometry(
-  { graph, activeNodeIds, geometryOverrideNodes }: InstanceResolutionContext,
+  { graph, geometryOverrideNodes }: InstanceResolutionContext,
+  index: CloneIndex,
   scaledIds: ReadonlySet<NodeId>,
 ): void {
-  forEachClone(graph, buildCloneIndex(graph, activeNodeIds), scaledIds, (source, clone) => {
+  forEachClone(graph, index, scaledIds, (source, clone) => {
     const changes = differingFields(source, clone, BOX_FIELDS)
     if (!geometryOverrideNodes.has(clone.id)) {
       changes.fillGeometry = nonEmpty(copyGeometryPaths(source.fillGeometry))

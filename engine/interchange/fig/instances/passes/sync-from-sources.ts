@@ -2,7 +2,7 @@ import type { SceneGraph } from '../../../../document/graph/scene-graph'
 import { markCopyOrigin, sameCopyOrigin } from '../../../../document/records/copy-origin'
 import type { NodeId } from '../../../../document/records/node-id'
 import { copyPaints } from '../../../../document/records/paint'
-import { isEmpty, valuesEqual } from '../../../../document/records/plain-data'
+import { isEmpty, keysOf, pickKeys, valuesEqual } from '../../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../../document/records/scene-node'
 import { copyDerivedTextGlyphs, copyStyleRuns } from '../../../../document/records/text-style'
 import { variableValuePatch } from '../../values/variable-fields'
@@ -106,6 +106,8 @@ export function applyBoundNumberVariables(graph: SceneGraph, scope: Scope): void
       const value = graph.resolveNumberVariableForNode(node.id, variableId)
       if (value !== undefined) Object.assign(changes, variableValuePatch(field, value))
     }
-    if (!isEmpty(changes)) graph.updateNode(node.id, changes)
+    // Setting a font size that the text already has would clear its glyphs.
+    const changed = keysOf(changes).filter((field) => changes[field] !== node[field])
+    if (changed.length > 0) graph.updateNode(node.id, pickKeys(changes, changed))
   }
 }
