@@ -3,19 +3,29 @@ import { compileSchema, decodeBinarySchema } from 'kiwi-schema'
 import { beforeAll, describe, expect, test } from 'vitest'
 import { absoluteTransform } from '../../../document/geometry/node-transform'
 import { SceneGraph } from '../../../document/graph/scene-graph'
+import { subtreeNodes } from '../../../document/graph/traversal'
 import { overrideKeyOf } from '../../../document/records/component-fields'
 import { solidFill } from '../../../document/records/paint'
-import { pickKeys } from '../../../document/records/plain-data'
+import { pickKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode, SceneNodeType } from '../../../document/records/scene-node'
 import { geometryPath, graphFixture, redFills } from '../../../document/testing/graph-fixture'
 import { seededRandom } from '../../../document/testing/seeded-random'
 import { loadTestFonts } from '../../../fonts/testing/test-fonts'
 import { readFigKiwiContainer } from '../../kiwi/container'
 import { initFigCodec } from '../../kiwi/fig-codec'
-import { guidToString } from '../../kiwi/guid'
+import { type GUID, guidToString } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
 import { importFigDocument } from '../file/import-document'
-import { at, type ChangeTree, change, documentChanges, findNode } from '../testing/fig-fixture'
+import {
+  at,
+  type ChangeTree,
+  change,
+  documentChanges,
+  findNode,
+  guid,
+  guidPath,
+  instance,
+} from '../testing/fig-fixture'
 import { readFigmaClipboardHtml } from './clipboard-html'
 import { nodeChangesToScene } from './paste-changes'
 import { writeFigmaClipboardHtml } from './write-clipboard'
@@ -39,6 +49,10 @@ async function copyAndPaste(graph: SceneGraph, nodes: SceneNode[], target = new 
   const pageId = target.getPages()[0]!.id
   const ids = nodeChangesToScene(content.nodes, target, pageId, 0, 0, content.blobs)
   return { target, changes, pasted: ids.map((id) => target.getNode(id)!) }
+}
+
+function textsIn(graph: SceneGraph, root: SceneNode): SceneNode[] {
+  return subtreeNodes(graph, [root.id]).filter(({ type }) => type === 'TEXT')
 }
 
 const NETWORK = {
@@ -132,6 +146,21 @@ test('a text goes out with its glyphs, an automatic line height and only known f
   expect(fontMetaData![0]!.fontDigest).toHaveLength(20)
 })
 
+test.each([
+  [
+    { pattern: 'COLUMNS', count: 12, alignment: 'STRETCH' },
+    { axis: 'X', numSections: 12, type: 'STRETCH' },
+  ],
+  [
+    { pattern: 'ROWS', axis: 'X', numSections: 3 },
+    { axis: 'Y', numSections: 3 },
+  ],
+])('the layout grid %o is written as stripes', async (grid, written) => {
+  const { graph, add } = graphFixture()
+  const { pasted } = await copyAndPaste(graph, [add('FRAME', { layoutGrids: [grid] })])
+  expect(pasted[0]!.layoutGrids).toEqual([{ pattern: 'STRIPES', ...written }])
+})
+
 describe('instances', () => {
   function componentFixture() {
     const { graph, page, add } = graphFixture()
@@ -156,6 +185,28 @@ describe('instances', () => {
     ])
   })
 
+  test('text edited inside one of two nested instances pastes as edited', async () => {
+    const { graph, page, add } = graphFixture()
+    let component = add('COMPONENT')
+    graph.createNode('TEXT', component.id, { text: 'Label' })
+    for (let level = 0; level < 2; level++) {
+      const inner = component
+      component = add('COMPONENT')
+      const frame = graph.createNode('FRAME', component.id)
+      for (const x of [50, 0]) graph.createInstance(inner.id, frame.id, { x })
+    }
+    const outer = graph.createInstance(component.id, page.id)!
+    const edited = textsIn(graph, outer)[2]!
+    graph.updateNode(outer.id, { overrides: { [overrideKeyOf(edited.id, 'text')]: 'Mine' } })
+
+    const { target, pasted, changes } = await copyAndPaste(graph, [outer])
+    const texts = textsIn(target, pasted[0]!).map(({ text }) => text)
+    expect(texts).toEqual(['Label', 'Label', 'Mine', 'Label'])
+    const path = changes[2]!.symbolData!.symbolOverrides![0]!.guidPath!.guids!
+    const typeOf = (id: GUID) => changes.find((change) => valuesEqual(change.guid, id))?.type
+    expect(path.map(typeOf)).toEqual(['INSTANCE', 'INSTANCE', 'TEXT'])
+  })
+
   test('a pasted instance, whose component is gone, keeps its content when copied again', async () => {
     const { graph, instance } = componentFixture()
     const first = await copyAndPaste(graph, [instance])
@@ -175,7 +226,9 @@ describe('instances', () => {
 
 describe('imported nodes', () => {
   function imported(...nodes: ChangeTree[]) {
-    const graph = importFigDocument(documentChanges(nodes))
+    const graph = importFigDocument(documentChanges(nodes), [
+      geometryPath(['moveTo', 1, 2]).commandsBlob,
+    ])
     const copy = async (name: string) => copyAndPaste(graph, [findNode(graph, name)])
     return { graph, copy, idOf: (name: string) => findNode(graph, name).id }
   }
@@ -215,6 +268,65 @@ describe('imported nodes', () => {
       { name: 'n2', x: 0 },
       { name: 'n5', x: 50 },
     ])
+  })
+
+  describe('text in a missing font', () => {
+    const glyphAt = (x: number) => ({
+      glyphs: [{ commandsBlob: 0, position: { x, y: 9 }, fontSize: 9 }],
+    })
+    const text = (id: number, fields?: ChangeTree) =>
+      change(id, 'TEXT', {
+        textData: { characters: 'a' },
+        fontName: { family: 'Missing', style: 'Regular', postscript: '' },
+        derivedTextData: glyphAt(1),
+        ...fields,
+      })
+    const glyphPositions = (graph: SceneGraph, root: SceneNode) =>
+      textsIn(graph, root).map((node) => node.figmaDerivedTextGlyphs?.[0]?.x)
+
+    test('keeps its glyphs until it is edited', async () => {
+      const { graph, copy, idOf } = imported(change(1, 'FRAME', { children: [text(2), text(3)] }))
+      graph.updateNode(idOf('n3'), { text: 'b' })
+      const { target, pasted } = await copy('n1')
+      expect(glyphPositions(target, pasted[0]!)).toEqual([1, undefined])
+    })
+
+    test('keeps the glyphs derived for an override until it is edited', async () => {
+      const componentPropRefs = [{ defID: guid(90), componentPropNodeField: 'TEXT_DATA' }]
+      const overrides = [
+        { guidPath: guidPath(2), textData: { characters: 'b' } },
+        { guidPath: guidPath(3), fontSize: 30 },
+        { guidPath: guidPath(5), fontSize: 30 },
+      ]
+      const { graph, copy } = imported(
+        change(1, 'SYMBOL', {
+          children: [text(2), text(3), text(4, { componentPropRefs }), text(5)],
+        }),
+        change(6, 'SYMBOL', {
+          children: [
+            instance(7, 1, overrides, {
+              componentPropAssignments: [
+                { defID: guid(90), value: { textValue: { characters: 'c' } } },
+              ],
+              derivedSymbolData: [2, 3, 4].map((id) => ({
+                guidPath: guidPath(id),
+                derivedTextData: glyphAt(id),
+              })),
+            }),
+          ],
+        }),
+        instance(8, 6),
+      )
+      const overridden = findNode(graph, 'n6', 'n7')
+      expect(glyphPositions(graph, overridden)).toEqual([2, 3, 4, undefined])
+      expect(glyphPositions(graph, findNode(graph, 'n8')).slice(0, 3)).toEqual([2, 3, 4])
+
+      const { id } = findNode(graph, 'n7', 'n2')
+      graph.updateNode(id, { text: 'd' })
+      graph.updateNode(overridden.id, { overrides: { [overrideKeyOf(id, 'text')]: 'd' } })
+      const { target, pasted } = await copy('n7')
+      expect(glyphPositions(target, pasted[0]!)).toEqual([undefined, 3, 4, undefined])
+    })
   })
 
   test('a fresh GUID avoids one that a later node keeps', async () => {

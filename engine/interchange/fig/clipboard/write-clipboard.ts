@@ -4,6 +4,8 @@ import { descendantsOf, existingNodes, outermostNodes } from '../../../document/
 import type { NodeId } from '../../../document/records/node-id'
 import { randomPasteId } from '../../../document/records/random-id'
 import type { SceneNode } from '../../../document/records/scene-node'
+import { styleNameForWeight } from '../../../document/text/font-style-name'
+import { glyphOutlineRuns } from '../../../fonts/parsed-face'
 import { deriveGlyphLayout } from '../../../render/text/paragraph/glyph-layout'
 import { writeFigKiwiContainer } from '../../kiwi/container'
 import { getFigCodec } from '../../kiwi/fig-codec'
@@ -14,7 +16,7 @@ import { canvasNodeChange, documentNodeChange } from '../export/document-changes
 import { createFigExportContext, type FigExportContext } from '../export/export-context'
 import { exportedChildrenOf, sceneNodeToKiwi } from '../export/export-node'
 import { fractionalPosition, siblingPositions } from '../export/positions'
-import { buildDerivedTextData } from '../export/text/derived-text-data'
+import { buildDerivedTextData, buildExportDerivedTextData } from '../export/text/derived-text-data'
 import { computeFontDigests } from '../export/text/font-names'
 import { resolveMainComponent } from '../values/main-component'
 import { nonEmpty } from '../values/non-empty'
@@ -24,6 +26,7 @@ const FILE_KEY = 'tessaline'
 const DOCUMENT_GUID: GUID = { sessionID: 0, localID: 0 }
 const PAGE_GUID: GUID = { sessionID: 0, localID: 1 }
 const INTERNAL_PAGE_GUID: GUID = { sessionID: 0, localID: 2 }
+const REFLOWING_FIELDS = new Set(['width', 'height', 'textAlignHorizontal', 'textAlignVertical'])
 
 /** `nodes` are the selected top-level nodes. */
 export async function writeFigmaClipboardHtml(
@@ -111,6 +114,14 @@ function exportedTexts(graph: SceneGraph, node: SceneNode): SceneNode[] {
   return node.type === 'TEXT' ? [{ ...node }, ...below] : below
 }
 
+/** Imported glyphs outlast a resize or an alignment, but are then drawn only in a missing font. */
+function keepsGlyphs(node: SceneNode): boolean {
+  if (!node.figmaDerivedTextGlyphs?.length) return false
+  const isReflowed = node.source.editedFields.some((field) => REFLOWING_FIELDS.has(field))
+  const style = styleNameForWeight(node.fontWeight, node.italic)
+  return !isReflowed || !glyphOutlineRuns(node.fontFamily, style, node.text, node.fontSize)
+}
+
 /** Fixes each text's size and adds its glyphs, so that it pastes as it looks here. */
 async function completeTexts(
   context: FigExportContext,
@@ -120,15 +131,23 @@ async function completeTexts(
   const textChanges = changes.filter(({ type }) => type === 'TEXT')
   const digests = await computeFontDigests(context.graph)
   for (const [index, node] of nodes.entries()) {
+    const change = textChanges[index]!
     // Without a shaped layout the glyphs are placed by their advances.
-    const layout = await deriveGlyphLayout(node).catch(() => null)
-    Object.assign(textChanges[index]!, {
+    const derivedTextData = keepsGlyphs(node)
+      ? (change.derivedTextData ?? buildExportDerivedTextData(context, node, digests))
+      : buildDerivedTextData(
+          node,
+          digests,
+          await deriveGlyphLayout(node).catch(() => null),
+          context,
+        )
+    Object.assign(change, {
       textAutoResize: 'NONE',
       textUserLayoutVersion: 5,
       lineHeight: node.lineHeight
         ? { value: node.lineHeight, units: 'PIXELS' }
         : { value: 100, units: 'PERCENT' },
-      derivedTextData: buildDerivedTextData(node, digests, layout, context),
+      derivedTextData,
     } satisfies NodeChange)
   }
 }

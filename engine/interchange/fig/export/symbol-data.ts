@@ -1,6 +1,9 @@
-import { definedEntries } from '../../../document/records/plain-data'
+import { childSlotOf } from '../../../document/graph/child-slots'
+import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { descendantsOf, enclosingInstances } from '../../../document/graph/traversal'
+import { definedEntries, omitKeys } from '../../../document/records/plain-data'
 import type { SceneNode } from '../../../document/records/scene-node'
-import { guidPathToString, parseStrictGuid } from '../../kiwi/guid'
+import { type GUID, guidPathToString, parseStrictGuid } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
 import type { ComponentPropAssignment } from '../../kiwi/values'
 import { resolveMainComponent } from '../values/main-component'
@@ -23,9 +26,23 @@ export function serializeInstanceSymbolData(
   return definedEntries({
     symbolData: buildSymbolData(context, node, node.componentId),
     componentPropAssignments: nonEmpty(assignments),
-    derivedSymbolData: nonEmpty(encodeRawList<NodeChange>(fig.derivedSymbolData, context)),
+    derivedSymbolData: nonEmpty(liveDerivedSymbolData(context, node)),
     derivedSymbolDataLayoutVersion: fig.derivedSymbolDataLayoutVersion ?? undefined,
   })
+}
+
+/** The kept entries, without the glyphs of texts that were edited since. */
+function liveDerivedSymbolData(context: FigExportContext, instance: SceneNode): NodeChange[] {
+  const entries = encodeRawList<NodeChange>(instance.source.fig.derivedSymbolData, context)
+  if (!entries.some(({ derivedTextData }) => derivedTextData)) return entries
+  const livePaths = new Set(
+    descendantsOf(context.graph, instance.id)
+      .filter(({ figmaDerivedTextGlyphs }) => figmaDerivedTextGlyphs?.length)
+      .map((text) => guidPathToString(overridePathOf(context, instance, text) ?? [])),
+  )
+  return entries.map((entry) =>
+    livePaths.has(pathOf(entry)) ? entry : omitKeys(entry, ['derivedTextData']),
+  )
 }
 
 function buildSymbolData(
@@ -53,11 +70,55 @@ export function textOverridesToSymbolOverrides(
   return Object.entries(instance.overrides).flatMap(([key, characters]) => {
     if (!key.endsWith(TEXT_OVERRIDE_SUFFIX) || typeof characters !== 'string') return []
     const id = key.slice(0, -TEXT_OVERRIDE_SUFFIX.length)
-    const original = graph.getMainComponent(id)
-    if (!original || !graph.isDescendant(id, instance.id)) return []
-    const guid = parseStrictGuid(original.overrideKey) ?? assignExportGuid(context, original.id)
-    return guid ? [{ guidPath: { guids: [guid] }, textData: { characters } }] : []
+    const text = graph.getNode(id)
+    if (!text || !graph.isDescendant(id, instance.id)) return []
+    const guids = overridePathOf(context, instance, text)
+    return guids ? [{ guidPath: { guids }, textData: { characters } }] : []
   })
+}
+
+/** One GUID for each nested instance on the way from the instance to the node, then the node's. */
+function overridePathOf(
+  context: FigExportContext,
+  instance: SceneNode,
+  node: SceneNode,
+): GUID[] | undefined {
+  const { graph } = context
+  const guids: GUID[] = []
+  for (const step of [node, ...enclosingInstances(graph, node.parentId ?? '')]) {
+    if (step === instance) break
+    const original = originalOf(graph, step)
+    const guid =
+      original && (parseStrictGuid(original.overrideKey) ?? assignExportGuid(context, original.id))
+    if (!guid) return undefined
+    guids.unshift(guid)
+  }
+  return guids
+}
+
+/** The node of a component that a node inside an instance copies, through any copies in between. */
+function originalOf(graph: SceneGraph, copy: SceneNode): SceneNode | undefined {
+  const visited = new Set<SceneNode>()
+  let node: SceneNode | undefined = copy
+  while (node && enclosingInstances(graph, node.parentId ?? '').length > 0) {
+    if (visited.has(node)) return undefined
+    visited.add(node)
+    node = sourceOf(graph, node)
+  }
+  return node
+}
+
+/** A swapped or refilled instance names its component, so its source is found by its position. */
+function sourceOf(graph: SceneGraph, node: SceneNode): SceneNode | undefined {
+  const source = graph.getMainComponent(node.id)
+  if (source?.type === node.type) return source
+  const slot = childSlotOf(graph, node)
+  const parentSource = slot && graph.getMainComponent(slot.parentId)
+  return parentSource ? graph.getChildren(parentSource.id)[slot.index] : undefined
+}
+
+function pathOf({ guidPath }: NodeChange): string {
+  return guidPathToString(guidPath?.guids ?? [])
 }
 
 /** An addition replaces the text of the last override with its path, or else is appended. */
@@ -65,7 +126,6 @@ export function mergeSymbolOverrides(
   overrides: NodeChange[],
   additions: readonly NodeChange[],
 ): void {
-  const pathOf = ({ guidPath }: NodeChange) => guidPathToString(guidPath?.guids ?? [])
   for (const addition of additions) {
     const path = pathOf(addition)
     const index = path ? overrides.findLastIndex((override) => pathOf(override) === path) : -1
