@@ -71,6 +71,8 @@ export class TextEditor {
 
   setRenderer(renderer: ParagraphSource | null): void {
     this.renderer = renderer
+    // Text that was typed without a renderer has not been shaped.
+    if (this.editState) this.editState.paragraphFontGeneration = -1
   }
 
   /** Starts editing with the caret at the end of the text. */
