@@ -27,6 +27,8 @@ import { type OverlayPass, overlayFill, overlayStroke, withDashedStroke } from '
 import { localToScreen, withNodeAxes } from './screen-space'
 
 const HATCH_STEP = 8
+/** A huge region gets wider stripes, so that it can't hang the page. */
+const MAX_HATCH_LINES = 20_000
 const MARKER_HALF_LENGTH = 12
 const BADGE = {
   offset: 18,
@@ -130,9 +132,9 @@ function drawHatching(
   } = pass
   const [width, height] = [region.width * zoom, region.height * zoom]
   const rect = library.XYWHRect(0, 0, width, height)
+  const step = Math.max(HATCH_STEP, (width + height) / MAX_HATCH_LINES)
   const lines = buildPath(library, (builder) => {
-    for (let x = -height; x < width; x += HATCH_STEP)
-      builder.moveTo(x, height).lineTo(x + height, 0)
+    for (let x = -height; x < width; x += step) builder.moveTo(x, height).lineTo(x + height, 0)
   })
   deleteAfter(lines, () =>
     withNodeAxes(pass, canvas, frame, () => {

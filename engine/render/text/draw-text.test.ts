@@ -1,12 +1,12 @@
-import { beforeAll, describe, expect, test } from 'vitest'
+import { beforeAll, describe, expect, test, vi } from 'vitest'
 import { opaqueBlack } from '../../document/records/color'
 import { type FillPaint, type NodeStroke, solidFill } from '../../document/records/paint'
 import type { NodeChanges, SceneNode } from '../../document/records/scene-node'
+import { geometryPath } from '../../document/testing/graph-fixture'
 import { fontManager } from '../../fonts/font-manager'
 import { readChineseFont } from '../../fonts/testing/test-fonts'
 import { deleteAfter } from '../library/deletion'
 import { createPaint } from '../paint/paints'
-import { PathBlobWriter } from '../paths/commands-blob'
 import { drawTextStroke, renderText } from './draw-text'
 import { buildTextPicture } from './measure-text'
 import { textOutlinePath } from './outline/text-outline-path'
@@ -150,26 +150,63 @@ describe('when the family is lost', () => {
     expect(inkBounds(inkOf(node))).toEqual(inkBounds(inkOf(textNode('abc'))))
   })
 
-  test('imported glyphs are drawn, underlined except where a run says otherwise', async () => {
-    const square = new PathBlobWriter()
-    square.moveTo(0, 0)
-    for (const [x, y] of [
-      [1, 0],
-      [1, 1],
-      [0, 1],
-    ] as const)
-      square.lineTo(x, y)
-    const node = await lostText({
+  /** Three squares of 20 × 20 on the baseline 30, underlined. */
+  function importedText(fields: NodeChanges) {
+    const commandsBlob = geometryPath(
+      ['moveTo', 0, 0],
+      ['lineTo', 1, 0],
+      ['lineTo', 1, 1],
+      ['lineTo', 0, 1],
+    ).commandsBlob
+    return lostText({
       width: 90,
       textDecoration: 'UNDERLINE',
       textDecorationThickness: 2,
+      figmaDerivedTextGlyphs: [0, 30, 60].map((x) => ({ commandsBlob, x, y: 29.8, fontSize: 20 })),
+      ...fields,
+    })
+  }
+
+  test('a gradient spans the imported glyphs and their underline', async () => {
+    const node = await importedText({})
+    const { Shader, TileMode, TRANSPARENT, BLACK } = resources.graphicsLibrary
+    const ink = drawInk(resources, (canvas, paint) => {
+      const fade = Shader.MakeLinearGradient(
+        [0, 0],
+        [255, 0],
+        [TRANSPARENT, BLACK],
+        null,
+        TileMode.Clamp,
+      )
+      deleteAfter(fade, () => paint.setShader(fade))
+      renderText(resources, canvas, node, paint, GRADIENT)
+    })
+    for (const y of [20, 33]) {
+      const alphas = [10, 40, 70].map((x) => ink[y * SURFACE_SIZE.width + x]!)
+      expect(alphas.map((alpha) => Math.round(alpha / 10))).toEqual([1, 4, 7])
+    }
+  })
+
+  test.each(['DOTTED', 'WAVY'] as const)(
+    'a huge %s underline takes bounded work',
+    async (textDecorationStyle) => {
+      const node = await importedText({ width: 2e6, textDecorationStyle })
+      drawInk(resources, (canvas, paint) => {
+        let points = 0
+        vi.spyOn(canvas, 'drawRect4f').mockImplementation(() => void points++)
+        vi.spyOn(canvas, 'drawPath').mockImplementation((path) => {
+          points += path.countPoints()
+        })
+        renderText(resources, canvas, node, paint)
+        expect(points).toBeGreaterThan(1000)
+        expect(points).toBeLessThan(20_000)
+      })
+    },
+  )
+
+  test('imported glyphs are drawn, underlined except where a run says otherwise', async () => {
+    const node = await importedText({
       styleRuns: [{ start: 1, length: 1, style: { textDecoration: 'NONE' } }],
-      figmaDerivedTextGlyphs: [0, 30, 60].map((x) => ({
-        commandsBlob: square.toBlob(),
-        x,
-        y: 29.8,
-        fontSize: 20,
-      })),
     })
     const ink = inkOf(node)
     const row = (y: number) => [10, 25, 40, 70].map((x) => ink[y * SURFACE_SIZE.width + x])

@@ -2,7 +2,6 @@ import type { Canvas, Paint } from 'canvaskit-wasm'
 import type { SceneNode } from '../../document/records/scene-node'
 import type { CharacterStyle, DerivedTextGlyph, StyleRun } from '../../document/records/text-style'
 import { resolveCharacterStyle } from '../../fonts/node-fonts'
-import { withSavedCanvas } from '../library/canvas-state'
 import { deleteAfter } from '../library/deletion'
 import type { GraphicsLibrary } from '../library/graphics-library'
 import { createPaint, setPaintColor } from '../paint/paints'
@@ -22,6 +21,8 @@ const UNDERLINE_END_INSET = 0.75
 const PLAIN_UNDERLINE_DROP = 2.75
 const DOT_WIDTH = 1
 const PATTERN_STEP = 2
+/** Longer underlines get a coarser pattern, so that an imported width can't hang the page. */
+const MAX_PATTERN_STEPS = 10_000
 const DECORATION_FIELDS = [
   'textDecoration',
   'textDecorationStyle',
@@ -51,15 +52,13 @@ export function drawImportedGlyphs(
     (lowest, glyph) => Math.max(lowest, Math.round(glyph.y)),
     -Infinity,
   )
-  for (const underline of underlinesOf(node, glyphs)) {
+  const underlines = underlinesOf(node, glyphs)
+  const length = underlines.reduce((sum, { left, right }) => sum + (right - left), 0)
+  const step = Math.max(PATTERN_STEP, length / MAX_PATTERN_STEPS)
+  for (const underline of underlines) {
+    const y = underlineY(node, underline.style, baseline)
     deleteAfter(underlinePaint(library, underline.style, paint), (linePaint) =>
-      drawUnderline(
-        library,
-        canvas,
-        underline,
-        underlineY(node, underline.style, baseline),
-        linePaint,
-      ),
+      drawUnderline(library, canvas, underline, y, step, linePaint),
     )
   }
   return true
@@ -71,14 +70,13 @@ function drawGlyph(
   glyph: DerivedTextGlyph,
   paint: Paint,
 ): void {
-  withSavedCanvas(canvas, () => {
-    canvas.translate(glyph.x, Math.round(glyph.y))
-    // The outline is in em units with y pointing up.
-    canvas.scale(glyph.fontSize, -glyph.fontSize)
-    deleteAfter(commandsBlobToPath(library, glyph.commandsBlob, 'NONZERO'), (path) =>
-      canvas.drawPath(path, paint),
-    )
-  })
+  const { x, y, fontSize, commandsBlob } = glyph
+  // The outline is in em units with y pointing up. Scaling the canvas would scale a gradient too.
+  const toNode = [fontSize, 0, x, 0, -fontSize, Math.round(y), 0, 0, 1]
+  const placed = deleteAfter(commandsBlobToPath(library, commandsBlob, 'NONZERO'), (outline) =>
+    buildPath(library, (builder) => builder.addPath(outline, toNode)),
+  )
+  deleteAfter(placed, () => canvas.drawPath(placed, paint))
 }
 
 /** The node's underline, interrupted by the runs that have a decoration of their own. */
@@ -116,11 +114,11 @@ function underlineY(node: SceneNode, style: CharacterStyle, baseline: number): n
 }
 
 function underlinePaint(library: GraphicsLibrary, style: CharacterStyle, textPaint: Paint): Paint {
-  const paint = createPaint(library, style.textDecorationStyle === 'WAVY' ? 'Stroke' : 'Fill')
   const fills = style.textDecorationFills
   const color = firstSolidFill(fills)?.color
+  const paint = color ? createPaint(library, 'Fill') : textPaint.copy()
   if (color) setPaintColor(paint, color, color.a * (fills[0]?.opacity ?? 1))
-  else paint.setColor(textPaint.getColor())
+  if (style.textDecorationStyle === 'WAVY') paint.setStyle(library.PaintStyle.Stroke)
   paint.setStrokeWidth(thicknessOf(style))
   return paint
 }
@@ -130,15 +128,16 @@ function drawUnderline(
   canvas: Canvas,
   underline: Underline,
   y: number,
+  step: number,
   paint: Paint,
 ): void {
   const { left, right, style } = underline
   const thickness = thicknessOf(style)
   if (style.textDecorationStyle === 'WAVY') {
-    drawWave(library, canvas, underline, y, paint)
+    drawWave(library, canvas, underline, y, step, paint)
   } else if (style.textDecorationStyle === 'DOTTED') {
     const top = y - thickness / 3
-    for (let x = left; x < right; x += PATTERN_STEP) {
+    for (const x of patternPositions(underline, step)) {
       canvas.drawRect4f(x, top, Math.min(x + DOT_WIDTH, right), top + thickness, paint)
     }
   } else {
@@ -146,18 +145,25 @@ function drawUnderline(
   }
 }
 
+/** Counted, since adding a step to a huge position would not change it. */
+function patternPositions({ left, right }: Underline, step: number): number[] {
+  return Array.from({ length: Math.ceil((right - left) / step) }, (_, index) => left + index * step)
+}
+
 function drawWave(
   library: GraphicsLibrary,
   canvas: Canvas,
-  { left, right, style }: Underline,
+  underline: Underline,
   y: number,
+  step: number,
   paint: Paint,
 ): void {
+  const { left, right, style } = underline
   const amplitude = Math.max(0.5, thicknessOf(style) / 2)
   const wavelength = Math.max(6, 5 * thicknessOf(style))
   const wave = buildPath(library, (builder) => {
     builder.moveTo(left, y)
-    for (let x = left + PATTERN_STEP; x < right; x += PATTERN_STEP) {
+    for (const x of patternPositions(underline, step).slice(1)) {
       builder.lineTo(x, y + amplitude * Math.sin((2 * Math.PI * (x - left)) / wavelength))
     }
     builder.lineTo(right, y)
