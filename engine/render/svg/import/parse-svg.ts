@@ -68,7 +68,11 @@ function readSvg(
   if (shapes.length === 0) return null
   const { size, fit } = readViewport(root)
   const context = { fit, gradients: collectGradients(root, budget), defaultColor, budget }
-  const paths = shapes.map((shape) => toPath(context, shape))
+  // A file without any paint would be invisible.
+  const hasPaint = shapes.some(({ fill, stroke }) => fill !== null || stroke !== null)
+  const paths = shapes.map((shape) =>
+    toPath(context, hasPaint ? shape : { ...shape, fill: 'currentColor' }),
+  )
   const bounds = paths.map(({ vectorNetwork }) => vectorNetworkBounds(vectorNetwork))
   if (![size, ...bounds, ...paths.flatMap(paintMeasures)].every(isInRange)) return null
   return { ...size, paths, contentBounds: boundsOfRects(bounds.filter(hasArea)) }
@@ -87,7 +91,8 @@ function isInRange(measures: object): boolean {
 }
 
 function toPath(context: ImportContext, shape: SvgShape): SvgPath {
-  const matrix = Matrix3.multiply(fitMatrix(context.fit), transformListMatrix(shape.transform))
+  const transform = transformListMatrix(shape.transform)
+  const matrix = Matrix3.multiply(fitMatrix(context.fit), transform)
   const [a, c, e, b, d, f] = matrix
   // Rewriting drops everything from the first error on, as SVG viewers do.
   const data = svgpath(shape.d).abs().unshort().unarc().matrix([a, b, c, d, e, f]).toString()
@@ -95,35 +100,36 @@ function toPath(context: ImportContext, shape: SvgShape): SvgPath {
   return {
     vectorNetwork,
     fills: fillsOf(context, shape, matrix, vectorNetwork),
-    strokes: strokesOf(context, shape),
+    strokes: strokesOf(context, shape, transform),
   }
 }
 
 function fillsOf(
   context: ImportContext,
-  { fill, stroke }: SvgShape,
+  { fill }: SvgShape,
   matrix: Matrix3,
   network: VectorNetwork,
 ): FillPaint[] {
-  if (fill === null && stroke !== null) return []
-  // A shape without any paint would be an invisible layer.
-  const paint = fill ?? 'currentColor'
-  const gradient = referencedGradient(context.gradients, paint, context.budget)
+  if (fill === null) return []
+  const gradient = referencedGradient(context.gradients, fill, context.budget)
   return [
     (gradient && gradientFill(gradient, matrix, vectorNetworkBounds(network))) ?? {
       type: 'SOLID',
-      ...colorAndOpacity(context, paint),
+      ...colorAndOpacity(context, fill),
       visible: true,
     },
   ]
 }
 
-function strokesOf(context: ImportContext, shape: SvgShape): NodeStroke[] {
+function strokesOf(context: ImportContext, shape: SvgShape, transform: Matrix3): NodeStroke[] {
   if (shape.stroke === null) return []
+  const [a, c, , b, d] = transform
+  // A stroke has one weight, so an uneven scale counts with its geometric mean.
+  const scale = Math.sqrt(Math.abs(a * d - b * c))
   return [
     {
       ...colorAndOpacity(context, shape.stroke),
-      weight: shape.strokeWidth * Math.min(context.fit.scaleX, context.fit.scaleY),
+      weight: shape.strokeWidth * scale * Math.min(context.fit.scaleX, context.fit.scaleY),
       visible: true,
       align: 'CENTER',
       cap: STROKE_CAPS.get(shape.strokeCap) ?? 'NONE',
