@@ -2,7 +2,7 @@ import type { Path } from 'canvaskit-wasm'
 import { nodeLocalMatrix } from '../../document/geometry/node-transform'
 import type { SceneNode } from '../../document/records/scene-node'
 import { makeArcPath, makeNodeShapePath } from '../paths/node-shape'
-import { getFillGeometry, getVectorPaths } from '../paths/path-cache'
+import { getFillGeometry, getVectorPaths, getVectorStrokePath } from '../paths/path-cache'
 import { buildPath } from '../paths/path-sink'
 import { textOutlinePath } from '../text/outline/text-outline-path'
 import {
@@ -103,7 +103,8 @@ function vectorArea(scope: OutlineScope, node: SceneNode): Path | null {
 }
 
 function strokeOutlines(scope: OutlineScope, node: SceneNode, shape: Path): (Path | null)[] {
-  return visibleStrokes(node).map(({ weight }) => outlineStroke(scope, shape, weight))
+  const line = node.type === 'VECTOR' ? getVectorStrokePath(scope.paths, node) : null
+  return visibleStrokes(node).map(({ weight }) => outlineStroke(scope, line ?? shape, weight))
 }
 
 function booleanResult(scope: OutlineScope, node: SceneNode): Path | null {

@@ -9,7 +9,7 @@ import {
   hasFreeOutline,
   makePolygonPath,
 } from '../paths/node-shape'
-import { getFillGeometry, getVectorPaths } from '../paths/path-cache'
+import { getFillGeometry, getVectorPaths, getVectorStrokePath } from '../paths/path-cache'
 import type { PaintResources } from './paint-context'
 
 /** Fills or strokes the node's shape, depending on the paint's style. */
@@ -48,7 +48,9 @@ export function strokeNodeShape(
   node: SceneNode,
   paint: Paint,
 ): void {
-  if (node.type === 'ELLIPSE') canvas.drawOval(makeRect(node), paint)
+  const line = node.type === 'VECTOR' && getVectorStrokePath(resources.paths, node)
+  if (line) canvas.drawPath(line, paint)
+  else if (node.type === 'ELLIPSE') canvas.drawOval(makeRect(node), paint)
   else if (node.type === 'LINE' || hasFreeOutline(node) || !hasCorners(node))
     drawNodeShape(resources, canvas, node, paint)
   else canvas.drawRRect(makeRRect(node), paint)

@@ -167,16 +167,6 @@ export function vectorNetworkToPaths(library: GraphicsLibrary, network: VectorNe
   )
 }
 
-/** One path per segment. The caller deletes them. */
-export function vectorSegmentPaths(library: GraphicsLibrary, network: VectorNetwork): Path[] {
-  return network.segments.map((segment) =>
-    buildPath(library, (sink) => {
-      moveToVertex(sink, network.vertices, segment.start)
-      appendSegment(sink, segment, network.vertices, true, STRAIGHT_TANGENT_LIMIT)
-    }),
-  )
-}
-
 /** Rebuilds fill geometry after its network changed, keeping per-region fills where it can. */
 export function fillGeometryFromNetwork(
   network: VectorNetwork,

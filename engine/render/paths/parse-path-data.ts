@@ -7,12 +7,12 @@ const CLOSED_GAP_LIMIT = 0.001
 interface Subpath {
   start: Point
   segments: number[]
-  isClosed: boolean
 }
 
 /**
- * Reads SVG path data; a parse error yields the empty network. The closed subpaths become the loops
- * of one region, unless the winding rule is "NONE".
+ * Reads SVG path data; a parse error yields the empty network. The subpaths become the loops of one
+ * region, unless the winding rule is "NONE". The loop of an open subpath has a gap, which a fill
+ * closes and a stroke leaves open.
  */
 export function pathDataToVectorNetwork(
   data: string,
@@ -55,20 +55,24 @@ export function pathDataToVectorNetwork(
   return builder.toNetwork(windingRule)
 }
 
+const vertexKey = ({ x, y }: Point) => `${x},${y}`
+
 class NetworkBuilder {
   private readonly network: VectorNetwork = { vertices: [], segments: [], regions: [] }
   private readonly vertexIndices = new Map<string, number>()
   private readonly subpaths: Subpath[] = []
   private current: Point = { x: 0, y: 0 }
+  private endsAtNewVertex = false
 
   moveTo(point: Point): void {
     this.vertexAt(point)
-    this.subpaths.push({ start: point, segments: [], isClosed: false })
+    this.subpaths.push({ start: point, segments: [] })
     this.current = point
   }
 
   segmentTo(point: Point, tangentStart = { x: 0, y: 0 }, tangentEnd = { x: 0, y: 0 }): void {
     const { segments } = this.network
+    this.endsAtNewVertex = !this.vertexIndices.has(vertexKey(point))
     this.subpaths.at(-1)?.segments.push(segments.length)
     segments.push({
       start: this.vertexAt(this.current),
@@ -85,20 +89,31 @@ class NetworkBuilder {
     const { start } = subpath
     const gap = Math.max(Math.abs(this.current.x - start.x), Math.abs(this.current.y - start.y))
     if (gap > CLOSED_GAP_LIMIT) this.segmentTo(start)
-    subpath.isClosed = true
-    this.current = start
+    else if (gap > 0) this.snapLastSegment(start)
+    // Commands that follow without a move begin a new subpath.
+    this.moveTo(start)
   }
 
   toNetwork(windingRule: WindingRule | 'NONE'): VectorNetwork {
-    const loops = this.subpaths
-      .filter(({ isClosed, segments }) => isClosed && segments.length > 0)
-      .map(({ segments }) => segments)
-    if (windingRule === 'NONE' || loops.length === 0) return this.network
+    const loops = this.subpaths.map(({ segments }) => segments).filter((loop) => loop.length > 0)
+    const { segments } = this.network
+    // Open lines that touch nothing are filled the same without a region.
+    const usedVertices = new Set(segments.flatMap(({ start, end }) => [start, end]))
+    const arePlainLines =
+      windingRule === 'NONZERO' && usedVertices.size === segments.length + loops.length
+    if (windingRule === 'NONE' || loops.length === 0 || arePlainLines) return this.network
     return { ...this.network, regions: [{ windingRule, loops }] }
   }
 
+  /** Relative coordinates seldom add up exactly, and a loop is closed only by a shared vertex. */
+  private snapLastSegment(point: Point): void {
+    const { segments, vertices } = this.network
+    if (this.endsAtNewVertex) this.vertexIndices.delete(vertexKey(vertices.pop()!))
+    segments.at(-1)!.end = this.vertexAt(point)
+  }
+
   private vertexAt({ x, y }: Point): number {
-    const key = `${x},${y}`
+    const key = vertexKey({ x, y })
     let index = this.vertexIndices.get(key)
     if (index === undefined) {
       index = this.network.vertices.push({ x, y }) - 1

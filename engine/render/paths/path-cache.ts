@@ -5,7 +5,8 @@ import type { SceneNode } from '../../document/records/scene-node'
 import { deleteAll } from '../library/deletion'
 import type { GraphicsLibrary } from '../library/graphics-library'
 import { commandsBlobToPath } from './commands-blob'
-import { vectorNetworkToPaths, vectorSegmentPaths } from './network-paths'
+import { vectorNetworkToPaths } from './network-paths'
+import { vectorStrokePath } from './stroke-path'
 
 /** An entry remembers the field value it was built from: copies of a graph share its node ids. */
 type PathCache = Map<string, { source: object; paths: Path[] }>
@@ -15,8 +16,6 @@ export interface PathCaches {
   readonly graphicsLibrary: GraphicsLibrary
   readonly vectorPathCache: PathCache
   readonly vectorStrokePathCache: PathCache
-  /** Per node, the stroke outlines by stroke setting. */
-  readonly vectorStrokeOutlineCache: Map<NodeId, PathCache>
   readonly fillGeometryCache: PathCache
   readonly strokeGeometryCache: PathCache
 }
@@ -26,7 +25,6 @@ export function createPathCaches(graphicsLibrary: GraphicsLibrary): PathCaches {
     graphicsLibrary,
     vectorPathCache: new Map(),
     vectorStrokePathCache: new Map(),
-    vectorStrokeOutlineCache: new Map(),
     fillGeometryCache: new Map(),
     strokeGeometryCache: new Map(),
   }
@@ -60,28 +58,15 @@ export function getVectorPaths(
   )
 }
 
-/** One path per segment of the node's network; null when it has none. */
-export function getSegmentPaths(
+/** The one path that the strokes of the node's network follow. */
+export function getVectorStrokePath(
   caches: PathCaches,
   { id, vectorNetwork }: SceneNode,
-): Path[] | null {
-  if (!vectorNetwork?.segments.length) return null
-  return cachedPaths(caches.vectorStrokePathCache, id, vectorNetwork, () =>
-    vectorSegmentPaths(caches.graphicsLibrary, vectorNetwork),
-  )
-}
-
-/** The outlines of `segmentPaths` for the stroke setting that `strokeKey` names. */
-export function getStrokeOutlines(
-  caches: PathCaches,
-  nodeId: NodeId,
-  strokeKey: string,
-  segmentPaths: Path[],
-  build: () => Path[],
-): Path[] {
-  const outlines = caches.vectorStrokeOutlineCache.get(nodeId) ?? new Map()
-  caches.vectorStrokeOutlineCache.set(nodeId, outlines)
-  return cachedPaths(outlines, strokeKey, segmentPaths, build)
+): Path | null {
+  if (!vectorNetwork) return null
+  return cachedPaths(caches.vectorStrokePathCache, id, vectorNetwork, () => [
+    vectorStrokePath(caches.graphicsLibrary, vectorNetwork),
+  ])[0]!
 }
 
 export function getFillGeometry(caches: PathCaches, node: SceneNode): Path[] | null {
@@ -120,14 +105,8 @@ function cachesByNodeId(caches: PathCaches): PathCache[] {
 
 export function invalidateVectorPath(caches: PathCaches, nodeId: NodeId): void {
   for (const cache of cachesByNodeId(caches)) evict(cache, nodeId)
-  const outlines = caches.vectorStrokeOutlineCache.get(nodeId)
-  if (outlines) evictAll(outlines)
-  caches.vectorStrokeOutlineCache.delete(nodeId)
 }
 
 export function clearPathCaches(caches: PathCaches): void {
-  for (const cache of [...cachesByNodeId(caches), ...caches.vectorStrokeOutlineCache.values()]) {
-    evictAll(cache)
-  }
-  caches.vectorStrokeOutlineCache.clear()
+  for (const cache of cachesByNodeId(caches)) evictAll(cache)
 }

@@ -67,6 +67,10 @@ test.each([
   ['m1 1 h9 v5', ['M1 1L10 1L10 6'], 3, 0],
   ['M0 0 Q3 3 6 0 T12 0', ['M0 0C2 2 4 2 6 0C8 -2 10 -2 12 0'], 3, 0],
   ['M0 0H1V1Z M0 0H-1V-1z', ['M0 0L1 0L1 1L0 0ZM0 0L-1 0L-1 -1L0 0Z'], 5, 1],
+  ['M0 0L10 0L10 10Z M20 20L30 20L30 30', ['M0 0L10 0L10 10L0 0ZM20 20L30 20L30 30'], 6, 1],
+  ['M0 0H9V9L0 .0005Z', ['M0 0L9 0L9 9L0 0Z'], 3, 1],
+  ['M0 0H9V9ZH-9', ['M0 0L9 0L9 9L0 0ZM0 0L-9 0'], 4, 1],
+  ['M0 0H9M0 5H9', ['M0 0L9 0M0 5L9 5'], 4, 0],
   ['M0 0 L10 0 L', [], 0, 0],
 ])('%s becomes a network and text again', (data, written, vertexCount, regionCount) => {
   const parsed = pathDataToVectorNetwork(data)
@@ -103,6 +107,12 @@ test('segments are walked in whichever direction continues the path', () => {
       ),
     ),
   ).toEqual(['M0 0L1 0M3 0L4 0'])
+})
+
+test('branches are written after the regions, and run on through a junction as drawn', () => {
+  const parsed = pathDataToVectorNetwork('M0 0H1V1ZM2 5H9M6 2L9 5L6 8')
+  parsed.regions[0]!.loops.length = 1
+  expect(vectorNetworkToPathData(parsed)).toEqual(['M0 0L1 0L1 1L0 0Z', 'M2 5L9 5M6 2L9 5L6 8'])
 })
 
 test('rebuilt fill geometry keeps region fills only while the regions match up', () => {

@@ -2,17 +2,8 @@ import type { SceneNode } from '../../document/records/scene-node'
 import type { VectorNetwork } from '../../document/records/vector-network'
 import { readBlobCommands } from './commands-blob'
 import { cornerRadii } from './corners'
-import {
-  appendSegment,
-  farVertex,
-  incidentSegments,
-  moveToVertex,
-  STRAIGHT_TANGENT_LIMIT,
-  segmentsAt,
-  touchesVertex,
-  walkUnvisited,
-} from './network-paths'
 import type { PathSink } from './path-sink'
+import { appendChain, branchChains } from './stroke-path'
 
 const DEFAULT_DECIMALS = 2
 const LETTERS_BY_OPCODE = 'ZMLQC'
@@ -36,50 +27,20 @@ export function commandsBlobToPathData(blob: Uint8Array, decimals = DEFAULT_DECI
   return data
 }
 
-/** One text per region; without regions one text of all segments, or none. */
+/** One text per region, then one of the segments that belong to no region, if there are any. */
 export function vectorNetworkToPathData(
   network: VectorNetwork,
   decimals = DEFAULT_DECIMALS,
 ): string[] {
-  if (network.regions.length > 0) {
-    return network.regions.map(({ loops }) =>
-      loops.map((loop) => loopToPathData(network, loop, decimals)).join(''),
-    )
+  const write = (chains: readonly number[][]) => {
+    const commands: string[] = []
+    const sink = pathDataSink(commands, decimals)
+    for (const chain of chains) appendChain(sink, network, chain)
+    return commands.join('')
   }
-  const data = openNetworkToPathData(network, decimals)
-  return data ? [data] : []
-}
-
-function loopToPathData(network: VectorNetwork, loop: readonly number[], decimals: number): string {
-  const walk = segmentsAt(network.segments, loop)
-  const [first, second] = walk
-  if (!first) return ''
-  const startsReversed =
-    second && touchesVertex(second, first.start) && !touchesVertex(second, first.end)
-  const start = startsReversed ? first.end : first.start
-
-  const commands: string[] = []
-  const sink = pathDataSink(commands, decimals)
-  moveToVertex(sink, network.vertices, start)
-  let current = start
-  let isConnected = true
-  for (const segment of walk) {
-    if (!touchesVertex(segment, current)) {
-      isConnected = false
-      current = segment.start
-      moveToVertex(sink, network.vertices, current)
-    }
-    appendSegment(
-      sink,
-      segment,
-      network.vertices,
-      segment.start === current,
-      STRAIGHT_TANGENT_LIMIT,
-    )
-    current = farVertex(segment, current)
-  }
-  if (isConnected && current === start) sink.close()
-  return commands.join('')
+  const regions = network.regions.map(({ loops }) => write(loops))
+  const branches = write(branchChains(network))
+  return branches ? [...regions, branches] : regions
 }
 
 function pathDataSink(commands: string[], decimals: number): PathSink {
@@ -89,21 +50,6 @@ function pathDataSink(commands: string[], decimals: number): PathSink {
       commands.push(command(letter, args, decimals))
     }
   return { moveTo: writer('M'), lineTo: writer('L'), cubicTo: writer('C'), close: writer('Z') }
-}
-
-function openNetworkToPathData(network: VectorNetwork, decimals: number): string {
-  const { segments } = network
-  const incident = incidentSegments(segments)
-  const visited = new Set<number>()
-  let data = ''
-  for (const [index, segment] of segments.entries()) {
-    if (visited.has(index)) continue
-    visited.add(index)
-    const before = walkUnvisited(segments, incident, visited, segment.start).reverse()
-    const after = walkUnvisited(segments, incident, visited, segment.end)
-    data += loopToPathData(network, [...before, index, ...after], decimals)
-  }
-  return data
 }
 
 /** Ignores corner smoothing. */

@@ -248,6 +248,18 @@ const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
     vector('M10 60C40 0 80 120 110 60', { strokes: [stroke(6)] }),
     path('M10 60C40 0 80 120 110 60', outline(6)),
   ],
+  'branches beside a region are stroked and not filled': [
+    {
+      type: 'VECTOR',
+      vectorNetwork: {
+        ...pathDataToVectorNetwork('M20 20H60V60ZM20 100H100V20M60 60H100V100H60'),
+        regions: [{ windingRule: 'NONZERO', loops: [[0, 1, 2]] }],
+      },
+      fills: [fill(RED)],
+      strokes: [stroke(8)],
+    },
+    path('M20 20H60V60Z') + path('M20 20H60V60ZM20 100H100V20M60 60H100V100H60', outline(8)),
+  ],
   'dashes follow the middle of a band': [
     vector('M10 50H40H80H110V60H80H40H10Z', { strokes: [stroke(4, { dashPattern: [20, 20] })] }),
     path('M10 55H110', outline(4, 'stroke-dasharray="20"')),
@@ -390,6 +402,18 @@ test.each(Object.entries(scenes))('matches its SVG: %s', (_name, [specs, body]) 
     MAX_DIFFERENT_PIXELS,
   )
   expect(difference / actual.length).toBeLessThan(MAX_MEAN_DIFFERENCE)
+})
+
+test('a vector stroke is as smooth when zoomed in as one that is drawn large', () => {
+  const ring = (r: number, weight: number) =>
+    vector(`M${weight} ${r + weight}a${r} ${r} 0 0 0 ${2 * r} 0a${r} ${r} 0 0 0 ${-2 * r} 0z`, {
+      strokes: [stroke(weight)],
+    })
+  const large = draw(ring(36, 24))
+  renderer.zoom = 24
+  const zoomed = draw(ring(1.5, 1))
+  renderer.zoom = 1
+  expect(countDifferentPixels(zoomed, large, CHANNEL_TOLERANCE)).toBe(0)
 })
 
 describe('text effects', () => {

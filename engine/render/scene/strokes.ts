@@ -1,10 +1,10 @@
-import type { Canvas, Path } from 'canvaskit-wasm'
+import type { Canvas } from 'canvaskit-wasm'
 import type { Color } from '../../document/records/color'
 import type { NodeStroke, StrokeAlign } from '../../document/records/paint'
 import { hasVisible } from '../../document/records/paint'
 import type { SceneNode, SceneNodeType } from '../../document/records/scene-node'
 import { withSavedCanvas } from '../library/canvas-state'
-import { deleteAfter, deleteAll } from '../library/deletion'
+import { deleteAfter } from '../library/deletion'
 import { drawNodeShape } from '../paint/draw-shape'
 import { resolveStrokeColor } from '../paint/paint-color'
 import type { PaintContext } from '../paint/paint-context'
@@ -18,13 +18,7 @@ import {
 } from '../paint/stroke-paint'
 import { makeDashedCenterLine } from '../paths/center-line'
 import { clipNodeShape, drawPaths, makeNodeShapePath } from '../paths/node-shape'
-import {
-  getFillGeometry,
-  getSegmentPaths,
-  getStrokeGeometry,
-  getStrokeOutlines,
-  getVectorPaths,
-} from '../paths/path-cache'
+import { getFillGeometry, getStrokeGeometry, getVectorStrokePath } from '../paths/path-cache'
 
 const RECTANGULAR_TYPES: ReadonlySet<SceneNodeType> = new Set([
   'FRAME',
@@ -65,7 +59,7 @@ export function forEachStroke(
 /** Draws the strokes of any node but a text. */
 export function drawStrokes(context: PaintContext, canvas: Canvas, node: SceneNode): void {
   forEachStroke(context, node, (stroke, color) => {
-    // Outlines and stroke geometry are filled.
+    // Stroke geometry is filled.
     setPaintColor(context.paints.fillPaint, color, stroke.opacity)
     if (node.type === 'VECTOR') {
       drawVectorStroke(context, canvas, node, stroke)
@@ -163,22 +157,11 @@ function drawVectorStroke(
     return
   }
   const isBareLine = stroke.align === 'CENTER' && node.cornerRadius === 0 && !hasVisible(node.fills)
-  const segments = isBareLine && getSegmentPaths(paths, node)
-  if (segments) {
-    const key = [
-      stroke.weight,
-      stroke.cap ?? node.strokeCap,
-      stroke.join ?? node.strokeJoin,
-      node.strokeMiterLimit,
-    ].join('|')
-    const outlines = getStrokeOutlines(paths, node.id, key, segments, () =>
-      outlineStrokes(context, segments),
-    )
-    drawPaths(canvas, outlines, fillPaint)
-  } else if (node.strokeGeometry.length === 0) {
-    const outlines = outlineStrokes(context, getVectorPaths(paths, node) ?? [])
-    drawPaths(canvas, outlines, fillPaint)
-    deleteAll(outlines)
+  const line =
+    isBareLine || node.strokeGeometry.length === 0 ? getVectorStrokePath(paths, node) : null
+  if (line && !line.isEmpty()) {
+    // Not a cached outline: that is only smooth at the scale it was made for.
+    canvas.drawPath(line, strokePaint)
   } else {
     const clips = stroke.align === 'INSIDE' ? getFillGeometry(paths, node) : null
     for (const clip of clips ?? [null]) {
@@ -188,15 +171,4 @@ function drawVectorStroke(
       })
     }
   }
-}
-
-/** What the prepared stroke paint would cover, as new paths. Paths that fail are left out. */
-function outlineStrokes({ paints: { strokePaint } }: PaintContext, paths: readonly Path[]): Path[] {
-  const options = {
-    width: strokePaint.getStrokeWidth(),
-    miter_limit: strokePaint.getStrokeMiter(),
-    cap: strokePaint.getStrokeCap(),
-    join: strokePaint.getStrokeJoin(),
-  }
-  return paths.flatMap((path) => path.makeStroked(options) ?? [])
 }

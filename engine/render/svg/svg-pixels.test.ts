@@ -85,6 +85,24 @@ describe('an imported file looks like the file', () => {
          <use href="#p" y="70" transform="matrix(-1 0 0 1 120-4) skewY(5)" style="fill:orange"/>
        </g>`,
     ],
+    [
+      'filled subpaths without "z"',
+      `<path d="M10 10h60v60h-60M25 25v30h30v-30z"/>
+       <path d="M90 10h60v60h-60M105 25h30v30h-30" fill-rule="evenodd"/>
+       <path d="M10 90h60v60h-60M90 90h60v60h-60z" fill="red" stroke="blue" stroke-width="10"/>`,
+    ],
+    ['a shape without paint', '<path d="M0 0h160v160H0z" fill="none"/><circle r="50"/>'],
+    [
+      'translucent strokes with their joins',
+      `<g fill="none" stroke="#f008" stroke-width="16">
+         <path d="M15 60V15h45v45"/>
+         <path d="M90 15h50v45H90.0004zM15 120h110M100 95l25 25-25 25"/>
+       </g>`,
+    ],
+    [
+      'a stroke under a scale',
+      '<path d="M300 300h900v900" transform="rotate(9) scale(.1)" fill="none" stroke="red" stroke-width="80"/>',
+    ],
     ['a centered viewBox', TWO_SHAPES, 'viewBox="-2 0 20 10"'],
     ['a sliced viewBox', TWO_SHAPES, 'viewBox="0 0 12 8" preserveAspectRatio="xMaxYMin slice"'],
     ['a stretched viewBox', TWO_SHAPES, 'viewBox="0 0 20 10" preserveAspectRatio="none"'],
@@ -142,6 +160,18 @@ describe('an exported scene looks like the canvas', () => {
     ['an image', { ...BOX, fills: [IMAGE] }],
     ['an image on a star', { ...SHAPE, type: 'STAR', height: 110, fills: [IMAGE] }],
     ['a ring', arc(2 * Math.PI)],
+    [
+      'a branch beside a region',
+      {
+        ...SHAPE,
+        type: 'VECTOR',
+        vectorNetwork: {
+          ...FRAME_HOLE,
+          regions: [{ windingRule: 'NONZERO', loops: [[4, 5, 6, 7]] }],
+        },
+        strokes: [stroke(4)],
+      },
+    ],
     ['a hole', { ...SHAPE, type: 'VECTOR', vectorNetwork: FRAME_HOLE }],
     [
       'a pill with layered fills and a stroke',

@@ -162,6 +162,22 @@ test.each([
 test.each([
   ['of one chain closes it', 'M0 0L100 0L100 100L5 5', 3, 0, 'M0 0L100 0L100 100L0 0Z', 1],
   ['of two chains makes one', 'M0 0L50 0M100 0L55 0', 1, 3, 'M0 0L55 0L100 0', 0],
+  [
+    'of an open hole keeps the hole',
+    `${SQUARE}M9 9L9 50L50 50L10 9`,
+    7,
+    4,
+    'M0 0L100 0L100 100L0 100L0 0ZM9 9L9 50L50 50L9 9Z',
+    1,
+  ],
+  [
+    'of two open subpaths makes one',
+    `${SQUARE}M9 9L9 50L20 50M10 9L50 9L50 20`,
+    4,
+    7,
+    'M0 0L100 0L100 100L0 100L0 0ZM20 50L9 50L10 9L50 9L50 20',
+    1,
+  ],
   ['of one segment does nothing', 'M0 0L5 0', 0, 1, 'M0 0L5 0', 0],
 ])('joining the ends %s', (_name, pathData, a, b, expected, regionCount) => {
   const { editor, edit, path } = editing(pathData)
@@ -244,6 +260,8 @@ test('after random operations every index exists and every loop closes', () => {
     const { editor, edit } = editing(
       `${SQUARE}M20 20L20 60L60 20ZM100 100L150 120L120 150ZM200 0C220 50 250 0 300 0L300 50M0 200L50 250L90 200M0 0L-40 -40`,
     )
+    // The open subpaths become branches.
+    edit.regions[0]!.loops.length = 3
     const original = copyVectorNetwork(edit)
     const anyVertex = () => random.int(0, edit.vertices.length - 1)
     const anyEndpoint = () =>

@@ -14,9 +14,10 @@ import {
 } from '../../../document/records/state/vector-editing'
 import { transformVectorNetwork } from '../../../document/records/vector-network'
 import { withSavedCanvas } from '../../library/canvas-state'
-import { deleteAll } from '../../library/deletion'
-import { networkGeometry, vectorNetworkToPaths } from '../../paths/network-paths'
+import { deleteAfter } from '../../library/deletion'
+import { networkGeometry } from '../../paths/network-paths'
 import { invalidateVectorPath } from '../../paths/path-cache'
+import { vectorStrokePath } from '../../paths/stroke-path'
 import { applyViewport } from '../../scene/camera'
 import { renderShapeUncached } from '../../scene/render-shape'
 import { drawDiamond } from '../diamond'
@@ -78,9 +79,7 @@ function drawLiveNode(pass: OverlayPass, canvas: Canvas, edit: NodeEditState): v
 
 function drawOutline(pass: OverlayPass, canvas: Canvas, edit: NodeEditState): void {
   const paint = overlayStroke(pass, PATH_OUTLINE_COLOR, 1, 1 / pass.viewport.zoom)
-  const paths = vectorNetworkToPaths(pass.graphicsLibrary, edit)
-  for (const path of paths) canvas.drawPath(path, paint)
-  deleteAll(paths)
+  deleteAfter(vectorStrokePath(pass.graphicsLibrary, edit), (path) => canvas.drawPath(path, paint))
 }
 
 function styleOf(edit: NodeEditState, handle: ShownHandle): HandleStyle {

@@ -91,9 +91,13 @@ function outlineElements(node: SceneNode, paint: Attributes): SvgElement[] {
       pathElements(commandsBlobToPathData(commandsBlob), windingRule, paint),
     )
   }
-  return vectorNetworkToPathData(vectorNetwork).flatMap((d, index) =>
-    pathElements(d, vectorNetwork.regions[index]?.windingRule, paint),
-  )
+  const { regions } = vectorNetwork
+  return vectorNetworkToPathData(vectorNetwork).flatMap((d, index) => {
+    const region = regions[index]
+    if (region || regions.length === 0) return pathElements(d, region?.windingRule, paint)
+    // Branches beside a region are only stroked.
+    return paint.stroke ? pathElements(d, undefined, { ...paint, ...NO_FILL }) : []
+  })
 }
 
 /** Each region with its own fills, or with the node's when it has none. */

@@ -20,9 +20,29 @@ export function connectEndpoints(network: VectorNetwork, a: number, b: number): 
   network.segments[merged.segmentIndex]![merged.tangentField === 'tangentStart' ? 'start' : 'end'] =
     b
   const chain = followChain(network, getHandle(network, target)!)
-  if (chain.at(-1)?.farVertexIndex === b)
+  const isInLoop = joinLoops(network, merged.segmentIndex, target.segmentIndex)
+  if (!isInLoop && chain.at(-1)?.farVertexIndex === b)
     network.regions.push({ windingRule: 'NONZERO', loops: [chain.map((it) => it.segmentIndex)] })
   removeUnusedVertex(network, a)
+  return true
+}
+
+/**
+ * An imported open subpath is a loop with a gap. When both segments lie in such loops, makes them
+ * one loop and returns true.
+ */
+function joinLoops(network: VectorNetwork, from: number, to: number): boolean {
+  const loops = network.regions.flatMap((region) => region.loops)
+  const [head, tail] = [from, to].map((index) => loops.find((loop) => loop.includes(index)))
+  if (!head || !tail) return false
+  if (head === tail) return true
+  const joined = [
+    ...(head.at(-1) === from ? head : head.toReversed()),
+    ...(tail[0] === to ? tail : tail.toReversed()),
+  ]
+  for (const region of network.regions)
+    region.loops = region.loops.flatMap((it) => (it === tail ? [] : [it === head ? joined : it]))
+  network.regions = network.regions.filter((region) => region.loops.length > 0)
   return true
 }
 
