@@ -8,6 +8,7 @@ import { setTextMeasurer } from '../engine/layout/text-measurer'
 import { loadGraphicsLibrary } from '../engine/render/library/graphics-library'
 import { colorCheckFeature } from './color-check/color-check-feature'
 import { buildLayerGraph } from './document/build-layer-graph'
+import { unreadableImageFeature } from './export/unreadable-images'
 import type { LoadFont } from './fonts/preload-document-fonts'
 import { loadFontManifest, setUpFonts } from './fonts/set-up-fonts'
 import { createIsland } from './island/create-island'
@@ -60,7 +61,12 @@ export async function mountLayerEditor(
     loadFont,
     editor,
   })
-  island.features.push(separationFeature(island), colorCheckFeature(island), repairFeature(island))
+  island.features.push(
+    separationFeature(island),
+    colorCheckFeature(island),
+    repairFeature(island),
+    unreadableImageFeature(island),
+  )
   island.cleanups.push(
     island.store.subscribe(({ hasUnappliedBitmapEdit }, previous) => {
       if (hasUnappliedBitmapEdit !== previous.hasUnappliedBitmapEdit)

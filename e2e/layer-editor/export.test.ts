@@ -1,5 +1,7 @@
+import { randomFillSync } from 'node:crypto'
 import { PNG } from 'pngjs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { differingShare } from '../../layer-editor/testing/read-psd'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
 import { openEditor } from './editor-driver'
 import { decodeJpeg, exportFile } from './export-driver'
@@ -70,14 +72,19 @@ test('a running export locks the editor, and a failed one says why', async () =>
   expect(await editor.button('导出').isEnabled()).toBe(true)
 })
 
-test('transparency is kept in a PNG and is white in a JPG', async () => {
-  const transparent = PNG.sync.write(new PNG({ width: 300, height: 200 }))
-  const image = `data:image/png;base64,${transparent.toString('base64')}`
+test('a PNG keeps pixels and transparency, and a JPG is white behind them', async () => {
+  const source = new PNG({ width: 300, height: 200 })
+  // Two transparent rows of JPEG blocks, one half-transparent pixel, then opaque noise.
+  const translucent = 32 * source.width * 4
+  randomFillSync(source.data, translucent)
+  for (let alpha = translucent + 3; alpha < source.data.length; alpha += 4) source.data[alpha] = 255
+  source.data.set([255, 0, 102, 85], translucent)
+  const image = `data:image/png;base64,${PNG.sync.write(source).toString('base64')}`
   const editor = await openEditor(running, { image })
   await editor.click([5, 5])
 
   const png = PNG.sync.read((await exportFile(running.application, 'png')).bytes)
-  expect([png.width, png.height, png.data[3]]).toEqual([300, 200, 0])
+  expect([png.width, png.height, differingShare(png.data, source.data, 0)]).toEqual([300, 200, 0])
   const { bytes } = await exportFile(running.application, 'jpg')
   expect((await decodeJpeg(editor.page, bytes)).subarray(0, 4)).toEqual(Buffer.alloc(4, 255))
 })

@@ -3,7 +3,8 @@ import { createLayerExport } from '../../renderer/layer-host/layer-documents'
 import type { Island } from '../island/island'
 import type { Surface } from '../island/state'
 import { adoptDocumentRecord } from '../island/sync/adopt-document-record'
-import { type ImageFormat, renderFrameImage } from './render-frame-image'
+import type { ImageFormat } from './encode-image'
+import { renderFrameImage } from './render-frame-image'
 import { runExport } from './run-export'
 
 /** Registers the surface's image with the service as an export and downloads it from there. */

@@ -1,13 +1,11 @@
 import { downloadUrl } from '../../renderer/api/client/download-url'
-import { isSeparated } from '../island/gates'
 import type { Island } from '../island/island'
 import type { Surface } from '../island/state'
-import { groupsHiddenIn } from '../island/structure/view-content'
 import { fitTextNow } from '../island/text/keep-text-fitted'
-import type { PsdExportOptions } from './psd/build-psd-export-request'
 import { exportPsd } from './psd/export-psd'
 import { psdFileName } from './psd/psd-file-name'
 import { runExport } from './run-export'
+import { surfaceOptions } from './surface-options'
 import { waitForFonts } from './wait-for-fonts'
 
 const DOWNLOAD_URL_LIFETIME_MS = 60_000
@@ -24,16 +22,6 @@ export function exportPsdFile(island: Island, surface: Surface): Promise<void> {
     const blob = await exportPsd(island.editor, adapter, width, height, options)
     downloadBlob(blob, psdFileName(island.store.getState().currentDocument.project_name))
   })
-}
-
-function surfaceOptions(island: Island, surface: Surface): PsdExportOptions {
-  // Until its first separation, a document shows all of its groups on the source image.
-  if (surface === 'source' && !isSeparated(island)) return {}
-  const { protectedNodeId } = island.store.getState().adapter
-  return {
-    excludedNodeIds: groupsHiddenIn(island, surface),
-    nodeNameOverrides: new Map(surface === 'source' ? [[protectedNodeId, '原始图片']] : []),
-  }
 }
 
 function downloadBlob(blob: Blob, fileName: string): void {

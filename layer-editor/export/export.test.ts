@@ -24,8 +24,10 @@ import { exportImage } from './export-image'
 import { exportPsdFile } from './export-psd-file'
 import type { PsdExportRequest } from './psd/worker-messages'
 import { writePsdFile } from './psd/write-psd-file'
+import { unreadableImageFeature } from './unreadable-images'
 
 vi.mock('../../renderer/api/client/download-url')
+vi.mock('./encode-image', () => import('../testing/encode-image'))
 
 const EXPORT = 'POST /api/v2/layer-documents/document/exports'
 const DOWNLOAD = 'DOWNLOAD /export orvanta-layer-7.png'
@@ -41,13 +43,18 @@ afterEach(() => {
   vi.clearAllMocks()
 })
 
-async function open(document: LayerDocument = layerDocument({ nodes: [SHAPE], canvas: CANVAS })) {
+async function open(
+  document: LayerDocument = layerDocument({ nodes: [SHAPE], canvas: CANVAS }),
+  photo = gradientPng(CANVAS, 0),
+) {
   const opened = await openIsland(document, {
     renderer: true,
     assets: [
       [assetContentUrl('source'), gradientPng(CANVAS, SOURCE_BLUE)],
       [assetContentUrl('clean'), gradientPng(CANVAS, CLEAN_BLUE)],
+      [assetContentUrl('photo'), photo],
     ],
+    prepare: (island) => island.features.push(unreadableImageFeature(island)),
   })
   const { service } = opened
   const images: PNG[] = []
@@ -175,6 +182,31 @@ test('an unapplied bitmap edit blocks both exports', async () => {
   await exportPsdFile(island, 'source')
   expect(alertText(island)).toBe('请先应用或重置当前位图编辑，再导出 PSD。')
   expect(service.requests).toEqual([])
+})
+
+test.each([
+  ['is no image', new TextEncoder().encode('<html>')],
+  ['ends after its header', gradientPng(CANVAS, 0).slice(0, 45)],
+])('an image that %s is reported, and fails the exports that would lack it', async (_, bytes) => {
+  stubWorker()
+  const message = '无法读取图层“photo”的图片，请更换这张图片。'
+  const photo = layerNode('photo', 'image', { asset_id: 'photo', image_scale_mode: 'fit' })
+  const { island, editor, service, images } = await open(
+    layerDocument({ nodes: [photo], canvas: CANVAS }),
+    bytes,
+  )
+  expect(alertText(island)).toBe(message)
+  await exportImage(island, 'png', 'reconstructed')
+  expect([alertText(island), images.length]).toEqual([message, 0])
+
+  editor.graph.updateNode('photo', { visible: false })
+  await exportImage(island, 'png', 'reconstructed')
+  expect([alertText(island), images.length]).toEqual(['', 1])
+  expect(service.nodes).toContainEqual({ ...photo, visible: false })
+  await exportPsdFile(island, 'reconstructed')
+  expect(alertText(island)).toBe(message)
+  await exportPsdFile(island, 'source')
+  expect(downloadUrl).toHaveBeenCalledOnce()
 })
 
 describe('text whose font is not loaded yet', () => {

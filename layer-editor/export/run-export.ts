@@ -1,3 +1,5 @@
+import type { NodeId } from '../../engine/document/records/node-id'
+import type { SceneNode } from '../../engine/document/records/scene-node'
 import { isSeparated } from '../island/gates'
 import type { Island } from '../island/island'
 import { isBlockedByBitmapEdit, showError, showNotice } from '../island/notice'
@@ -6,7 +8,9 @@ import { applyViewVisibility } from '../island/structure/apply-view-visibility'
 import { ensureSourceEditGroup } from '../island/structure/source-edit-group'
 import { ensureSaved } from '../island/sync/ensure-saved'
 import { loadBackgrounds } from '../island/sync/load-backgrounds'
-import type { ImageFormat } from './render-frame-image'
+import type { ImageFormat } from './encode-image'
+import { surfaceOptions } from './surface-options'
+import { requireReadableImages } from './unreadable-images'
 import { yieldToEventLoop } from './yield-to-event-loop'
 
 export type ExportFormat = ImageFormat | 'psd'
@@ -28,6 +32,7 @@ export async function runExport(
     if (!(await ensureSaved(island)) || island.disposed) return
     await loadBackgrounds(island)
     await showSurface(island, surface)
+    await requireExportedImages(island, format, surface)
     await writeFile()
   } catch (error) {
     showError(island, error)
@@ -45,4 +50,20 @@ async function showSurface(island: Island, surface: Surface): Promise<void> {
   island.editor.requestRepaint()
   // Frame callbacks run before the paint, and rendering blocks the page: let "导出中…" show first.
   await yieldToEventLoop()
+}
+
+/** A PSD also holds the hidden layers. */
+function requireExportedImages(
+  island: Island,
+  format: ExportFormat,
+  surface: Surface,
+): Promise<void> {
+  const { graph, frameId } = island.store.getState().adapter
+  const { excludedNodeIds = [], nodeNameOverrides } = surfaceOptions(island, surface)
+  const layersIn = (parentId: NodeId): SceneNode[] =>
+    graph
+      .getChildren(parentId)
+      .filter(({ id, visible }) => (format === 'psd' ? !excludedNodeIds.includes(id) : visible))
+      .flatMap((layer) => [layer, ...layersIn(layer.id)])
+  return requireReadableImages(island, layersIn(frameId), nodeNameOverrides)
 }

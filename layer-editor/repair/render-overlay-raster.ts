@@ -1,6 +1,8 @@
 import type { SceneGraph } from '../../engine/document/graph/scene-graph'
+import { bytesToBase64 } from '../../engine/document/records/base64'
 import type { SceneNode } from '../../engine/document/records/scene-node'
-import { renderFrameImage } from '../export/render-frame-image'
+import { exportRaster } from '../../engine/render/export/export-raster'
+import { requireRenderer } from '../export/require-renderer'
 import { waitForFonts } from '../export/wait-for-fonts'
 import type { Island } from '../island/island'
 import { applyViewVisibility } from '../island/structure/apply-view-visibility'
@@ -13,7 +15,6 @@ export async function renderOverlayRaster(island: Island): Promise<string> {
   const { editor } = island
   const { adapter, currentDocument } = island.store.getState()
   const { graph, frameId } = adapter
-  // Now, so that the background isn't missing from the screen during the wait.
   await waitForFonts(editor, graph, frameId)
   const background = graph.getNode(adapter.protectedNodeId)
   const layers = graph.getChildren(frameId).filter((node) => node !== background)
@@ -25,9 +26,20 @@ export async function renderOverlayRaster(island: Island): Promise<string> {
   const wasVisible = background.visible
   const { width, height } = currentDocument.canvas
   const scale = Math.min(1, MAX_OVERLAY_SIDE / Math.max(width, height))
+  const renderer = requireRenderer(editor)
+  // Nothing below may wait, or the screen would be drawn without its background.
   setBackgroundVisible(false)
   try {
-    return await renderFrameImage(editor, frameId, 'png', width, height, scale)
+    const png = exportRaster(
+      renderer.graphicsLibrary,
+      renderer,
+      graph,
+      editor.state.currentPageId,
+      [frameId],
+      { scale, format: 'PNG' },
+    )
+    if (!png) throw new Error('画布导出失败。 ')
+    return `data:image/png;base64,${bytesToBase64(png)}`
   } finally {
     setBackgroundVisible(wasVisible)
     applyViewVisibility(island)

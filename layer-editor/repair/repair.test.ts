@@ -8,6 +8,7 @@ import { type RepairSurface, surfaceOf } from '../island/state'
 import { ensureSaved } from '../island/sync/ensure-saved'
 import { saveIfDirty } from '../island/sync/save-if-dirty'
 import { SAVE } from '../testing/fake-service'
+import { gradientPng } from '../testing/gradient-png'
 import { BACKGROUND, layerDocument, layerNode } from '../testing/layer-documents'
 import { openIsland } from '../testing/open-island'
 import { applyBitmapEdit } from './apply-bitmap-edit'
@@ -126,9 +127,10 @@ describe.each<RepairSurface>(['clean', 'source'])(
         'painted-6',
         '图片图层加载失败（500）。',
       ])
-      service.assets.clear()
+      const png = gradientPng({ width: 2, height: 2 }, 0)
+      service.assets.set(assetContentUrl('painted-6'), png)
       await exportImage()
-      expect(exported).toEqual([assetContentUrl('painted-6')])
+      expect(exported).toEqual([new TextDecoder().decode(png)])
     })
 
     test('the final save keeps that bitmap', async () => {

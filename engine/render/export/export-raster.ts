@@ -3,15 +3,15 @@ import { paintedBoundsOfNodes } from '../../document/geometry/visual-bounds'
 import type { SceneGraph } from '../../document/graph/scene-graph'
 import { existingNodes, pageOf } from '../../document/graph/traversal'
 import type { NodeId } from '../../document/records/node-id'
-import type { Bounds, BoundsRect } from '../../document/records/point'
+import type { BoundsRect } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
 import { deleteAfter } from '../library/deletion'
 import type { GraphicsLibrary } from '../library/graphics-library'
 import { readRgbaPixels, withRasterSurface } from '../library/raster-surface'
 import { isNormalBlendMode } from '../paint/blend-mode'
+import { drawExport, supersamplingFor } from './draw-export'
 import type { encodeRasterFallback, RasterFormat } from './raster-fallback'
 
-const SUPERSAMPLING = 2
 const MIN_TRIMMED_MARGIN = 2
 /** Keeps rounding noise in the bounds from adding a row or column of pixels. */
 const SIZE_EPSILON = 1e-6
@@ -28,8 +28,18 @@ export interface RasterExportOptions {
 
 /** What an export needs of a `CanvasRenderer`. */
 interface RasterRenderer {
-  renderSceneToCanvas(canvas: Canvas, graph: SceneGraph, pageId: NodeId): void
-  renderNodesToCanvas(canvas: Canvas, graph: SceneGraph, nodeIds: readonly NodeId[]): void
+  renderSceneToCanvas(
+    canvas: Canvas,
+    graph: SceneGraph,
+    pageId: NodeId,
+    supersampling: number,
+  ): void
+  renderNodesToCanvas(
+    canvas: Canvas,
+    graph: SceneGraph,
+    nodeIds: readonly NodeId[],
+    supersampling: number,
+  ): void
   encodeRasterFallback: typeof encodeRasterFallback
 }
 
@@ -55,10 +65,11 @@ export function exportRaster(
   const height = Math.ceil((bounds.maxY - bounds.minY) * options.scale - SIZE_EPSILON)
   if (!(width > 0 && height > 0)) return null
 
+  const supersampling = supersamplingFor({ width, height })
   const draw = (canvas: Canvas) => {
     if (nodes.some((node) => needsBackdrop(graph, node)))
-      renderer.renderSceneToCanvas(canvas, graph, pageId)
-    else renderer.renderNodesToCanvas(canvas, graph, nodeIds)
+      renderer.renderSceneToCanvas(canvas, graph, pageId, supersampling)
+    else renderer.renderNodesToCanvas(canvas, graph, nodeIds, supersampling)
   }
   try {
     return withRasterSurface(
@@ -66,7 +77,7 @@ export function exportRaster(
       width,
       height,
       (surface) =>
-        drawSupersampled(library, surface, bounds, options.scale, draw) &&
+        drawExport(library, surface, { bounds, scale: options.scale, supersampling }, draw) &&
         encode(library, renderer, surface, options),
     )
   } catch (error) {
@@ -83,43 +94,6 @@ function needsBackdrop(graph: SceneGraph, node: SceneNode): boolean {
     node.effects.some(({ type, visible }) => visible && type === 'BACKGROUND_BLUR') ||
     graph.getChildren(node.id).some((child) => needsBackdrop(graph, child))
   )
-}
-
-/** Draws at double size and reduces. Returns the target, or null without memory for that size. */
-export function drawSupersampled(
-  library: GraphicsLibrary,
-  target: Surface,
-  bounds: Bounds,
-  scale: number,
-  draw: (canvas: Canvas) => void,
-): Surface | null {
-  const [width, height] = [target.width(), target.height()]
-  const snapshot = withRasterSurface(
-    library,
-    width * SUPERSAMPLING,
-    height * SUPERSAMPLING,
-    (surface) => {
-      const canvas = surface.getCanvas()
-      canvas.scale(scale * SUPERSAMPLING, scale * SUPERSAMPLING)
-      canvas.translate(-bounds.minX, -bounds.minY)
-      draw(canvas)
-      return surface.makeImageSnapshot()
-    },
-  )
-  if (!snapshot) return null
-  const source = [0, 0, snapshot.width(), snapshot.height()]
-  deleteAfter(snapshot, () =>
-    target
-      .getCanvas()
-      .drawImageRectOptions(
-        snapshot,
-        source,
-        [0, 0, width, height],
-        library.FilterMode.Linear,
-        library.MipmapMode.None,
-      ),
-  )
-  return target
 }
 
 function encode(

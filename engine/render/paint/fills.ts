@@ -74,7 +74,10 @@ export function forEachFill(
   } = context
   for (let index = 0; index < fills.length; index++) {
     const fill = fills[index]!
-    if (!fill.visible || !applyFill(context, fill, node, fills === node.fills ? index : UNBOUND))
+    if (
+      !fill.visible ||
+      !applyFill(context, canvas, fill, node, fills === node.fills ? index : UNBOUND)
+    )
       continue
     const blends = !isNormalBlendMode(fill.blendMode)
     if (blends) fillPaint.setBlendMode(toLibraryBlendMode(library, fill.blendMode))
@@ -97,11 +100,12 @@ export function forEachFill(
 /** Sets the fill's shader, color and opacity on the fill paint; false when it cannot be drawn. */
 function applyFill(
   context: FillContext,
+  canvas: Canvas,
   fill: FillPaint,
   node: SceneNode,
   bindingIndex: number,
 ): boolean {
-  if (!applyShader(context, fill, node)) return false
+  if (!applyShader(context, canvas, fill, node)) return false
   // The fill's opacity replaces the alpha of its color.
   setPaintColor(
     context.paints.fillPaint,
@@ -111,14 +115,19 @@ function applyFill(
   return true
 }
 
-function applyShader(context: FillContext, fill: FillPaint, node: SceneNode): boolean {
+function applyShader(
+  context: FillContext,
+  canvas: Canvas,
+  fill: FillPaint,
+  node: SceneNode,
+): boolean {
   switch (fill.type) {
     case 'SOLID':
     case 'NOISE':
     case 'CUSTOM':
       return true
     case 'IMAGE':
-      return applyImageFill(context, fill, node)
+      return applyImageFill(context, canvas, fill, node)
     case 'PATTERN':
       // Without a shader the pattern shows as its solid color.
       adoptShader(context.paints.fillPaint, makePatternShader(context, fill, node))
@@ -134,7 +143,12 @@ function makePatternShader(context: FillContext, fill: FillPaint, node: SceneNod
   if (!source || patternStack.includes(source.id)) return null
   const { width, height, scale, copies } = layOutPatternTile(fill, source)
   const tileRect = [0, 0, width, height]
-  const tileContext = { ...context, deviceScale: null, patternStack: [...patternStack, source.id] }
+  const tileContext = {
+    ...context,
+    deviceScale: null,
+    supersampling: undefined,
+    patternStack: [...patternStack, source.id],
+  }
   const picture = recordPicture(library, tileRect, (canvas) => {
     for (const { x, y } of copies) {
       withSavedCanvas(canvas, () => {

@@ -34,6 +34,16 @@ export function getDecodedImage(
   return image
 }
 
+/**
+ * Decodes the whole image, which takes time. `getDecodedImage` reads only the header: an image that
+ * is damaged after it draws as nothing, or only in part.
+ */
+export function canDecodeImage(library: GraphicsLibrary, bytes: Uint8Array): boolean {
+  const image = library.MakeAnimatedImageFromEncoded(bytes)
+  image?.delete()
+  return Boolean(image)
+}
+
 /** Deletes the decoded images that the store doesn't hold. */
 export function pruneImageCache(
   { imageCache }: ImageCache,

@@ -8,21 +8,44 @@ import { adoptShader, toMatrix3 } from './shader'
 
 /** B and C of the Mitchell resampling filter. */
 const CUBIC_COEFFICIENT = 1 / 3
+// The canvas keeps its matrix in single precision.
+const SCALE_EPSILON = 1e-6
+const OFFSET_EPSILON = 0.01
 
 function imageOf(context: PaintContext, { imageHash }: FillPaint): Image | null {
   return imageHash ? getDecodedImage(context.images, context.graph.images, imageHash) : null
 }
 
 /** Sets the image on the fill paint; false when it is missing or broken. */
-export function applyImageFill(context: PaintContext, fill: FillPaint, box: Size): boolean {
+export function applyImageFill(
+  context: PaintContext,
+  canvas: Canvas,
+  fill: FillPaint,
+  box: Size,
+): boolean {
   const image = imageOf(context, fill)
-  return adoptShader(context.paints.fillPaint, image && makeImageShader(context, image, fill, box))
+  return adoptShader(
+    context.paints.fillPaint,
+    image && makeImageShader(context, canvas, image, fill, box),
+  )
 }
 
-function makeImageShader(context: PaintContext, image: Image, fill: FillPaint, box: Size): Shader {
+function makeImageShader(
+  context: PaintContext,
+  canvas: Canvas,
+  image: Image,
+  fill: FillPaint,
+  box: Size,
+): Shader {
   const { TileMode, FilterMode, MipmapMode } = context.graphicsLibrary
   const matrix = imageToNodeMatrix(fill, { width: image.width(), height: image.height() }, box)
-  if (fill.imageScaleMode === 'TILE') {
+  const isTiled = fill.imageScaleMode === 'TILE'
+  // Interpolating at double size and reducing again would blur an image that needs no resampling.
+  if (context.supersampling && isPixelAligned(canvas, matrix, context.supersampling)) {
+    const mode = isTiled ? TileMode.Repeat : TileMode.Clamp
+    return image.makeShaderOptions(mode, mode, FilterMode.Nearest, MipmapMode.None, matrix)
+  }
+  if (isTiled) {
     return image.makeShaderCubic(
       TileMode.Repeat,
       TileMode.Repeat,
@@ -34,6 +57,21 @@ function makeImageShader(context: PaintContext, image: Image, fill: FillPaint, b
   // Mipmap sampling is far slower on a raster surface, and only shrinking gains from it.
   const mipmaps = mayShrink(matrix, context.deviceScale) ? MipmapMode.Linear : MipmapMode.None
   return image.makeShaderOptions(TileMode.Clamp, TileMode.Clamp, FilterMode.Linear, mipmaps, matrix)
+}
+
+/** Whether each pixel of the image covers exactly one pixel of the export. */
+function isPixelAligned(canvas: Canvas, imageToNode: Matrix3, supersampling: number): boolean {
+  const [a, b, x, c, d, y] = Matrix3.multiply(
+    Matrix3.scaled(1 / supersampling, 1 / supersampling),
+    canvas.getTotalMatrix() as Matrix3,
+    imageToNode,
+  )
+  // Flips and right angles keep the alignment.
+  const isUnitAxis = (u: number, v: number) =>
+    Math.min(Math.abs(u), Math.abs(v)) < SCALE_EPSILON &&
+    Math.abs(Math.hypot(u, v) - 1) < SCALE_EPSILON
+  const isWhole = (offset: number) => Math.abs(offset - Math.round(offset)) < OFFSET_EPSILON
+  return isUnitAxis(a, c) && isUnitAxis(b, d) && isWhole(x) && isWhole(y)
 }
 
 function mayShrink([a, b, , c, d]: Matrix3, deviceScale: number | null): boolean {

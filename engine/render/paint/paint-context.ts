@@ -27,6 +27,8 @@ export interface PaintContext extends PaintResources {
   readonly graph: SceneGraph
   /** Device pixels per page unit; null when recording a picture that may be replayed at any scale. */
   readonly deviceScale: number | null
+  /** Only in exports: device pixels per pixel of the exported image, along each axis. */
+  readonly supersampling?: number
 }
 
 export function createPaintResources(graphicsLibrary: GraphicsLibrary): PaintResources {

@@ -188,12 +188,23 @@ export class CanvasRenderer implements Camera {
   }
 
   /** Draws a whole page on an offscreen canvas whose transform the caller has set up. */
-  renderSceneToCanvas(canvas: Canvas, graph: SceneGraph, pageId: NodeId): void {
-    this.renderNodesToCanvas(canvas, graph, graph.getNode(pageId)?.childIds ?? [])
+  renderSceneToCanvas(
+    canvas: Canvas,
+    graph: SceneGraph,
+    pageId: NodeId,
+    supersampling?: number,
+  ): void {
+    this.renderNodesToCanvas(canvas, graph, graph.getNode(pageId)?.childIds ?? [], supersampling)
   }
 
-  renderNodesToCanvas(canvas: Canvas, graph: SceneGraph, nodeIds: readonly NodeId[]): void {
-    renderNodesToCanvas(this.resources, this.text, canvas, graph, nodeIds)
+  /** An export passes its `supersampling`, so that images on its pixel grid are copied exactly. */
+  renderNodesToCanvas(
+    canvas: Canvas,
+    graph: SceneGraph,
+    nodeIds: readonly NodeId[],
+    supersampling?: number,
+  ): void {
+    renderNodesToCanvas(this.resources, this.text, canvas, graph, nodeIds, supersampling)
   }
 
   readonly encodeRasterFallback = encodeRasterFallback

@@ -17,6 +17,7 @@ export function renderNodesToCanvas(
   canvas: Canvas,
   graph: SceneGraph,
   nodeIds: readonly NodeId[],
+  supersampling?: number,
 ): void {
   text.syncFontGeneration()
   const [a = 1, b = 0, , c = 0, d = 1] = canvas.getTotalMatrix()
@@ -25,6 +26,7 @@ export function renderNodesToCanvas(
     text,
     graph,
     deviceScale: Math.min(Math.hypot(a, c), Math.hypot(b, d)),
+    supersampling,
     overlay: {},
     worldViewport: UNBOUNDED_VIEWPORT,
     zoom: 1,

@@ -11,7 +11,7 @@ export function toRect({ minX, minY, maxX, maxY }: Bounds): number[] {
   return [minX, minY, maxX, maxY]
 }
 
-function grow({ minX, minY, maxX, maxY }: Bounds, by: number): Bounds {
+export function grow({ minX, minY, maxX, maxY }: Bounds, by: number): Bounds {
   return { minX: minX - by, minY: minY - by, maxX: maxX + by, maxY: maxY + by }
 }
 

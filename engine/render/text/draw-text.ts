@@ -75,13 +75,17 @@ function strokeOutline(resources: TextResources, node: SceneNode): Path | null {
   return isStored ? null : cachedTextOutline(resources, node)
 }
 
+export function clipsText({ textAutoResize }: SceneNode): boolean {
+  return textAutoResize === 'NONE' || textAutoResize === 'TRUNCATE'
+}
+
 function withTextClip(
   { graphicsLibrary }: TextResources,
   canvas: Canvas,
   node: SceneNode,
   draw: () => void,
 ): void {
-  if (node.textAutoResize !== 'NONE' && node.textAutoResize !== 'TRUNCATE') {
+  if (!clipsText(node)) {
     draw()
     return
   }

@@ -2,10 +2,12 @@ import type { BlendMode as PsdBlendMode } from 'ag-psd'
 import type { SceneGraph } from '../../../engine/document/graph/scene-graph'
 import { clamp } from '../../../engine/document/records/clamp'
 import type { NodeId } from '../../../engine/document/records/node-id'
+import type { Size } from '../../../engine/document/records/point'
 import type { SceneNode } from '../../../engine/document/records/scene-node'
 import type { Editor } from '../../../engine/editor/create-editor'
 import { buildExportScope } from '../../../engine/render/export/export-scope'
 import type { LayerDocumentAdapter } from '../../document/adapter'
+import { requireRenderer } from '../require-renderer'
 import { waitForFonts } from '../wait-for-fonts'
 import { layerPixelRect } from './layer-pixel-rect'
 import { createPixelBudget, type PixelBudget } from './pixel-budget'
@@ -23,6 +25,7 @@ interface PsdBuild extends PsdExportOptions {
   adapter: LayerDocumentAdapter
   /** A copy of the editor's graph, which the export may change. */
   graph: SceneGraph
+  canvas: Size
   budget: PixelBudget
   transfers: ArrayBuffer[]
 }
@@ -38,9 +41,10 @@ export async function buildPsdExportRequest(
   const budget = createPixelBudget({ width, height })
   const { graph, frame } = copyCanvas(editor, adapter.frameId, options)
   await waitForFonts(editor, graph, frame.id)
-  const compositePng = await renderLayerPng(editor, graph, frame.id, { x: 0, y: 0, width, height })
+  const canvas = { x: 0, y: 0, width, height }
+  const compositePng = await renderLayerPng(editor, graph, frame.id, canvas, canvas)
   const transfers = [compositePng.buffer]
-  const build = { ...options, editor, adapter, graph, budget, transfers }
+  const build = { ...options, editor, adapter, graph, canvas, budget, transfers }
   const children = await childRecords(build, frame)
   return { request: { width, height, compositePng, children }, transfers }
 }
@@ -75,11 +79,11 @@ async function layerRecord(build: PsdBuild, id: NodeId): Promise<PsdLayerRecord>
     return { ...properties, kind: 'group', children: await childRecords(build, node) }
   }
 
-  const rect = layerPixelRect(node, graph)
+  const rect = layerPixelRect(requireRenderer(editor).text, node, graph)
   build.budget.addLayer(node.name, rect)
   // The PSD layer's properties apply these; in its pixels they would be applied twice.
   graph.updateNode(id, { visible: true, opacity: 1, blendMode: 'NORMAL' })
-  const png = await renderLayerPng(editor, graph, id, rect)
+  const png = await renderLayerPng(editor, graph, id, rect, build.canvas)
   build.transfers.push(png.buffer)
   const layer = { ...properties, left: rect.x, top: rect.y, png }
   return canExportAsPsdText(node, adapter.metadataByNodeId.get(id)?.writing_mode)

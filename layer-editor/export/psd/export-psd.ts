@@ -1,7 +1,8 @@
 import type { Editor } from '../../../engine/editor/create-editor'
 import type { LayerDocumentAdapter } from '../../document/adapter'
+import { runWorker } from '../run-worker'
 import { buildPsdExportRequest, type PsdExportOptions } from './build-psd-export-request'
-import type { PsdExportReply, PsdExportRequest } from './worker-messages'
+import type { PsdExportReply } from './worker-messages'
 
 /** Renders the layers on this thread and has a worker write the file. */
 export async function exportPsd(
@@ -18,24 +19,13 @@ export async function exportPsd(
     height,
     options,
   )
-  const reply = await runWorker(request, transfers)
+  const worker = new Worker(new URL('./psd-export-worker.ts', import.meta.url), { type: 'module' })
+  const reply = await runWorker<PsdExportReply>(
+    worker,
+    request,
+    transfers,
+    'PSD 导出 Worker 启动失败。',
+  )
   if (!reply.ok) throw new Error(reply.error)
   return new Blob([reply.buffer], { type: 'image/vnd.adobe.photoshop' })
-}
-
-async function runWorker(
-  request: PsdExportRequest,
-  transfers: ArrayBuffer[],
-): Promise<PsdExportReply> {
-  const worker = new Worker(new URL('./psd-export-worker.ts', import.meta.url), { type: 'module' })
-  try {
-    return await new Promise((resolve, reject) => {
-      worker.onmessage = ({ data }: MessageEvent<PsdExportReply>) => resolve(data)
-      // A script that fails to load raises a plain Event, which has no message.
-      worker.onerror = ({ message }) => reject(new Error(message || 'PSD 导出 Worker 启动失败。'))
-      worker.postMessage(request, transfers)
-    })
-  } finally {
-    worker.terminate()
-  }
 }

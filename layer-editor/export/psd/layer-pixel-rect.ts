@@ -1,30 +1,28 @@
 import { transformBounds } from '../../../engine/document/geometry/bounds'
 import { absoluteTransform } from '../../../engine/document/geometry/node-transform'
-import { effectOutsets, strokeOutset } from '../../../engine/document/geometry/outsets'
 import type { BoundsRect } from '../../../engine/document/records/point'
 import type { NodeLookup, SceneNode } from '../../../engine/document/records/scene-node'
+import { drawnBounds } from '../../../engine/render/export/drawn-bounds'
+import type { TextResources } from '../../../engine/render/text/text-resources'
 
 /** Keeps a rotation's rounding noise from adding a row or column. */
 const EPSILON = 1e-6
 
 /**
- * The canvas pixels that a layer's box, strokes and effects touch. A PSD places layers on whole
+ * The canvas pixels that a layer's box and all that it draws touch. A PSD places layers on whole
  * pixels, so an image that began at a fraction of one would be shifted against the composite.
  */
-export function layerPixelRect(node: SceneNode, graph: NodeLookup): BoundsRect {
-  // Added before the transform, or a rotated stroke would lose its corners.
-  const stroke = strokeOutset(node.strokes)
-  const box = {
-    minX: -stroke,
-    minY: -stroke,
-    maxX: node.width + stroke,
-    maxY: node.height + stroke,
-  }
-  const { minX, minY, maxX, maxY } = transformBounds(absoluteTransform(node, graph), box)
-  const { left, right, top, bottom } = effectOutsets(node.effects)
-  const outset = Math.max(left, right, top, bottom)
-  const [x, width] = pixelSpan(minX - outset, maxX + outset)
-  const [y, height] = pixelSpan(minY - outset, maxY + outset)
+export function layerPixelRect(
+  text: TextResources,
+  node: SceneNode,
+  graph: NodeLookup,
+): BoundsRect {
+  const { minX, minY, maxX, maxY } = transformBounds(
+    absoluteTransform(node, graph),
+    drawnBounds(text, node),
+  )
+  const [x, width] = pixelSpan(minX, maxX)
+  const [y, height] = pixelSpan(minY, maxY)
   return { x, y, width, height }
 }
 

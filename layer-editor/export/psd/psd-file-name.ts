@@ -1,12 +1,27 @@
 // biome-ignore lint/suspicious/noControlCharactersInRegex: file systems reject them
 const FORBIDDEN_CHARACTERS = /[\\/:*?"<>|\u0000-\u001f]/g
 const MAX_NAME_LENGTH = 80
+/** Of a file name's 255 bytes, the browser needs some to number a repeat and mark a partial file. */
+const MAX_NAME_BYTES = 210
 
 export function psdFileName(projectName: string): string {
   const name = projectName
     .trim()
     .replace(FORBIDDEN_CHARACTERS, '-')
     .replace(/\s+/g, ' ')
-    .slice(0, MAX_NAME_LENGTH)
-  return `${name || 'Orvanta图层项目'}.psd`
+    // The browser strips leading dots, even the extension's own.
+    .replace(/^[. ]+/, '')
+  return `${truncate(name) || 'Orvanta图层项目'}.psd`
+}
+
+/** Cuts between code points. */
+function truncate(name: string): string {
+  const encoder = new TextEncoder()
+  let kept = ''
+  for (const character of name) {
+    const longer = kept + character
+    if (longer.length > MAX_NAME_LENGTH || encoder.encode(longer).length > MAX_NAME_BYTES) break
+    kept = longer
+  }
+  return kept
 }

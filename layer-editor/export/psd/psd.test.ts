@@ -1,7 +1,9 @@
+import { randomBytes } from 'node:crypto'
 import { readPsd as readPsdRecords } from 'ag-psd'
+import { encode } from 'fast-png'
 import { PNG } from 'pngjs'
-import { beforeAll, describe, expect, test } from 'vitest'
-import type { LayerNode } from '../../../contract/layer-document'
+import { beforeAll, describe, expect, test, vi } from 'vitest'
+import type { LayerNode, LayerSize } from '../../../contract/layer-document'
 import { loadTestFonts } from '../../../engine/fonts/testing/test-fonts'
 import { assetContentUrl } from '../../document/layer-asset-url'
 import { gradientPng } from '../../testing/gradient-png'
@@ -28,6 +30,8 @@ import { buildPsdExportRequest } from './build-psd-export-request'
 import { createPixelBudget } from './pixel-budget'
 import { psdFileName } from './psd-file-name'
 import { writePsdFile } from './write-psd-file'
+
+vi.mock('../encode-image', () => import('../../testing/encode-image'))
 
 const CANVAS = { width: 400, height: 300 }
 const EMOJI_TEXT = '秋🍂日\n限定'
@@ -63,34 +67,80 @@ const LAYERS = [
 
 beforeAll(loadTestFonts)
 
-async function open(nodes: LayerNode[]) {
-  const opened = await openIsland(layerDocument({ nodes, canvas: CANVAS }), {
+async function open(nodes: LayerNode[], canvas = CANVAS, image = gradientPng(canvas, 200)) {
+  const opened = await openIsland(layerDocument({ nodes, canvas }), {
     renderer: true,
-    assets: [[assetContentUrl('clean'), gradientPng(CANVAS, 200)]],
+    assets: [[assetContentUrl('clean'), image]],
   })
   const { editor, state } = opened
-  const build = () => buildPsdExportRequest(editor, state().adapter, CANVAS.width, CANVAS.height)
+  const build = () => buildPsdExportRequest(editor, state().adapter, canvas.width, canvas.height)
   const write = async () => {
     const { request, transfers } = await build()
     const reply = writePsdFile(structuredClone(request, { transfer: transfers }))
     if (!reply.ok) throw new Error(reply.error)
     return reply.buffer
   }
-  return { ...opened, build, write }
+  const renderPng = async () => {
+    const { frameId } = state().adapter
+    const url = await renderFrameImage(editor, frameId, 'png', canvas.width, canvas.height)
+    return PNG.sync.read(Buffer.from(url.split(',')[1]!, 'base64')).data
+  }
+  return { ...opened, build, write, renderPng }
 }
+
+test.each([
+  { width: 301, height: 200 },
+  { width: 2001, height: 1000 },
+])('an untouched image of %o is copied exactly', async (canvas) => {
+  const noise = randomBytes(canvas.width * canvas.height * 4)
+  for (let alpha = 3; alpha < noise.length; alpha += 4) noise[alpha] = 255
+  const image = new Uint8Array(encode({ ...canvas, data: noise }, { zlib: { level: 0 } }))
+  const { write, renderPng } = await open([], canvas, image)
+  const psd = readPsd(await write())
+  const copies = [renderPng(), psd.composite(), psdLayer(psd, BACKGROUND).composite(false, false)]
+  for (const copy of await Promise.all(copies)) expect(differingShare(copy, noise, 0)).toBe(0)
+})
 
 describe('a written PSD', () => {
   test('has layers that add up to its composite and to the PNG export', async () => {
-    const { editor, state, write } = await open(LAYERS)
+    const { editor, write, renderPng } = await open(LAYERS)
     editor.graph.updateNode('group', { flipX: true })
     const psd = readPsd(await write())
-    const url = await renderFrameImage(editor, state().adapter.frameId, 'png', 400, 300)
-    const png = PNG.sync.read(Buffer.from(url.split(',')[1]!, 'base64'))
 
     const composite = await psd.composite()
-    expect(differingShare(composite, png.data, 0)).toBe(0)
+    expect(differingShare(composite, await renderPng(), 0)).toBe(0)
     // Edges differ a little: each layer is reduced from double size before it is stacked.
     expect(differingShare(await composePsdLayers(psd), composite, 24)).toBe(0)
+  })
+
+  const text = (content: string, fields: Partial<LayerNode> = {}) =>
+    textLayer('layer', content, { x: 60, y: 90, height: 1, font: layerFont(80), ...fields })
+  const stroke = { color: '#FFFFFF', width: 16 }
+  test.each<[string, LayerNode, LayerSize?]>([
+    ['descenders', text('gypj', { font: layerFont(150) })],
+    ['italics', text('jf', { font: { ...layerFont(80), italic: true }, text_align: 'right' })],
+    ['a small line height', text('秋日\n限定', { line_height: 0.7 })],
+    ['an underline', text('ace', { line_height: 0.5, text_decoration: 'underline' })],
+    ['a stroke', text('AWy', { stroke, line_height: 0.7 })],
+    ['a rotation', text('Happy', { rotation: 100, line_height: 0.7 })],
+    [
+      'a rotated shadow',
+      layerNode('layer', 'rectangle', {
+        width: 100,
+        rotation: 45,
+        fill: '#FF0000',
+        shadow: { color: '#000000', blur: 0, offset_x: 40, offset_y: 40 },
+      }),
+    ],
+    [
+      'a sharp corner',
+      layerNode('layer', 'path', { width: 100, geometry: 'M0 0L100 50L0 100', stroke }),
+    ],
+    ['text on a large canvas', text('Happy 秋日', { y: 90.3 }), { width: 2001, height: 1000 }],
+  ])('has a layer that holds all of %s', async (_, layer, canvas) => {
+    const { write, renderPng } = await open([layer], canvas)
+    const composed = await composePsdLayers(readPsd(await write()))
+    expect(differingShare(composed, await renderPng(), 24)).toBe(0)
   })
 
   test('keeps the tree and its properties, and leaves the editor as it was', async () => {
@@ -116,7 +166,11 @@ describe('a written PSD', () => {
     const options = { skipLayerImageData: true, skipCompositeImageData: true }
     const overlays = readPsdRecords(file, options).children?.at(-1)
     expect(overlays?.blendMode).toBe('pass through')
-    expect(overlays?.children?.[1]).toMatchObject({ blendMode: 'normal', protected: { all: true } })
+    expect(overlays?.children?.[1]).toMatchObject({
+      blendMode: 'normal',
+      protected: { all: true, transparency: true, composite: true, position: true },
+      transparencyProtected: true,
+    })
   })
 
   test('holds horizontal text as type layers whose runs cover the text', async () => {
@@ -163,7 +217,11 @@ test.each([
   ['a/b: c', 'a-b- c.psd'],
   ['  ', 'Orvanta图层项目.psd'],
   [' 秋\t日 \u3000 海报 ', '秋-日 海报.psd'],
-  ['长'.repeat(90), `${'长'.repeat(80)}.psd`],
+  ['..', 'Orvanta图层项目.psd'],
+  ['. .秋.日', '秋.日.psd'],
+  ['a'.repeat(90), `${'a'.repeat(80)}.psd`],
+  [`${'a'.repeat(79)}🍂`, `${'a'.repeat(79)}.psd`],
+  ['长'.repeat(80), `${'长'.repeat(70)}.psd`],
 ])('the project %j is saved as %j', (projectName, fileName) => {
   expect(psdFileName(projectName)).toBe(fileName)
 })

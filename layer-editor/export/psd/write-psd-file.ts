@@ -20,7 +20,11 @@ export function writePsdFile(request: PsdExportRequest): PsdExportReply {
 function toLayer(record: PsdLayerRecord): Layer {
   const { name, hidden, opacity, blendMode, locked } = record
   const layer: Layer = { name, hidden, opacity, blendMode }
-  if (locked) layer.protected = { all: true }
+  if (locked) {
+    // Some applications ignore `all` and read only the single locks, or only the older flag.
+    layer.protected = { all: true, transparency: true, composite: true, position: true }
+    layer.transparencyProtected = true
+  }
   if (record.kind === 'group') return { ...layer, children: record.children.map(toLayer) }
   const { left, top, png } = record
   if (record.kind === 'text') layer.text = record.text

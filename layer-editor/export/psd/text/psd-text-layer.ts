@@ -5,11 +5,14 @@ import type { FillPaint } from '../../../../engine/document/records/paint'
 import type { NodeLookup, SceneNode } from '../../../../engine/document/records/scene-node'
 import type { TextAlignHorizontal } from '../../../../engine/document/records/text-style'
 import type { Editor } from '../../../../engine/editor/create-editor'
+import { resolveCharacterStyle } from '../../../../engine/fonts/node-fonts'
 import { deleteAfter } from '../../../../engine/render/library/deletion'
 import {
   AS_DRAWN,
   verticalTextOffset,
 } from '../../../../engine/render/text/paragraph/build-paragraph'
+import { NOMINAL_LINE_HEIGHT } from '../../../../engine/render/text/paragraph/paragraph-style'
+import { textPieces } from '../../../../engine/render/text/paragraph/text-pieces'
 import type { PsdTextLayer } from '../worker-messages'
 import { psdStyleRuns, psdTextStyle } from './psd-text-style'
 
@@ -45,9 +48,10 @@ export async function psdTextLayer(
   graph: NodeLookup,
 ): Promise<PsdTextLayer> {
   const [a, b, tx, c, d, ty] = absoluteTransform(node, graph)
-  const boxHeight = Math.max(1, Math.min(paragraphHeight(editor, node) || node.height, node.height))
+  const textHeight = paragraphHeight(editor, node) || node.height
   // A PSD text box has no vertical alignment, so the box itself is moved.
-  const offset = verticalTextOffset(node, boxHeight)
+  const offset = verticalTextOffset(node, textHeight)
+  const boxHeight = Math.max(1, textHeight + tightLineAllowance(node))
   return {
     text: node.text,
     orientation: 'horizontal',
@@ -63,6 +67,14 @@ export async function psdTextLayer(
     styleRuns: await psdStyleRuns(node),
     paragraphStyle: { justification: JUSTIFICATIONS[node.textAlignHorizontal] },
   }
+}
+
+/** A type layer hides a line that its box can't hold, and sets its first line at full height. */
+function tightLineAllowance(node: SceneNode): number {
+  return textPieces(node).reduce((allowance, { style }) => {
+    const { fontSize, lineHeight } = resolveCharacterStyle(node, style)
+    return Math.max(allowance, lineHeight ? NOMINAL_LINE_HEIGHT * fontSize - lineHeight : 0)
+  }, 0)
 }
 
 function paragraphHeight({ renderer }: Editor, node: SceneNode): number | null {

@@ -61,6 +61,17 @@ test("a bottom-aligned box is moved along the text's own vertical axis", async (
   })
 })
 
+test.each<[string, NodeChanges, number]>([
+  ["lines beyond the node's box", { text: '一\n二\n三', lineHeight: 40 }, 120],
+  ['a line whose glyphs are taller than it', { lineHeight: 14 }, 24],
+])('the box grows downward to hold %s', async (_, fields, boxHeight) => {
+  const { editor, node } = await openText({ height: 14, textAlignVertical: 'CENTER', ...fields })
+  expect(await psdTextLayer(editor, node, editor.graph)).toMatchObject({
+    transform: [1, 0, 0, 1, node.x, node.y].map((value) => expect.closeTo(value)),
+    boxBounds: [0, 0, 300, boxHeight],
+  })
+})
+
 test('runs take what they leave unset from the node, and end with the text', async () => {
   const style = { fontSize: 40, textDecoration: 'UNDERLINE' as const, fills: [fill('#FF8000')] }
   const { node } = await openText({
