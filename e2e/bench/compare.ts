@@ -7,7 +7,7 @@ export interface BenchPair {
 /** Prints the ratio of the medians. The runs alternate, so that machine load hits both alike. */
 export async function compare(
   name: string,
-  aim: number,
+  aim: number | null,
   runs: number,
   pair: BenchPair,
 ): Promise<void> {
@@ -19,7 +19,8 @@ export async function compare(
   }
   const [ours, bare] = [median(oursMs), median(bareMs)]
   const ratio = (ours / bare).toFixed(2)
-  console.log(`${name}: ${ratio} (aim ${aim}; ${ours.toFixed(1)} ms / ${bare.toFixed(1)} ms)`)
+  const aimText = aim === null ? '' : `aim ${aim}; `
+  console.log(`${name}: ${ratio} (${aimText}${ours.toFixed(1)} ms / ${bare.toFixed(1)} ms)`)
 }
 
 export function median(values: readonly number[]): number {

@@ -1,0 +1,180 @@
+import { initializeCanvas, readPsd, writePsd } from 'ag-psd'
+import type { Page } from 'playwright-core'
+import { PNG } from 'pngjs'
+import type { LayerSize } from '../../contract/layer-document'
+import { layerFont } from '../../layer-editor/testing/layer-documents'
+import type { LayerDocumentSeed, LayerNodeSeed } from '../../local-service/layers/seed-document'
+import { openEditor } from '../layer-editor/editor-driver'
+import { exportFile } from '../layer-editor/export-driver'
+import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
+import { type BenchPair, compare, elapsedMs } from './compare'
+
+const RUNS = 5
+/** In levels of 255. */
+const GRAIN = 4
+const PSD_SIZE = { width: 2048, height: 2048 }
+const IMAGE_SIZE = { width: 4096, height: 4096 }
+const TEXTS = Array.from(
+  { length: 20 },
+  (_, index): LayerNodeSeed => ({
+    id: `text-${index}`,
+    type: 'text',
+    text: `第 ${index + 1} 行：秋日限定礼盒`,
+    font: layerFont(64),
+    fill: '#FFFFFF',
+    x: 100,
+    y: 20 + 100 * index,
+    width: 800,
+    height: 80,
+  }),
+)
+
+/** For the whole export and for the page's longest task. */
+interface Aims {
+  total: number | null
+  task: number | null
+}
+
+export async function measure(): Promise<void> {
+  const running = await launchWithService()
+  try {
+    await measureImages(running)
+    await measurePsd(running, 'photo', { image: grainyImage(PSD_SIZE) }, { total: 20, task: 5 })
+    // No aims: our steps take as long as for the photo, but ag-psd writes flat colors much faster.
+    await measurePsd(running, 'flat poster', { size: PSD_SIZE }, { total: null, task: null })
+  } finally {
+    await running.close()
+  }
+}
+
+async function measureImages(running: ApplicationWithService): Promise<void> {
+  const { page } = await openWithTexts(running, { image: grainyImage(IMAGE_SIZE) })
+  const bare = await bareEncoder(page, (await exportFile(running.application, 'png')).bytes)
+  for (const [format, aim] of [
+    ['png', 3],
+    ['jpg', 2],
+  ] as const) {
+    const name = `${format.toUpperCase()} of a 4096² photo with 20 texts`
+    const aims = { total: aim, task: 1 }
+    await compareExport(running, format, name, "the browser's PNG encoder", aims, bare)
+  }
+}
+
+async function measurePsd(
+  running: ApplicationWithService,
+  subject: string,
+  background: LayerDocumentSeed,
+  aims: Aims,
+): Promise<void> {
+  await openWithTexts(running, background)
+  const bare = bareWriter((await exportFile(running.application, 'psd')).bytes)
+  const name = `PSD of a 2048² ${subject} with 20 texts`
+  await compareExport(running, 'psd', name, 'ag-psd alone', aims, bare)
+}
+
+async function openWithTexts(running: ApplicationWithService, background: LayerDocumentSeed) {
+  const editor = await openEditor(running, { ...background, separated: true, nodes: TEXTS })
+  await editor.selectRow('无字背景')
+  return editor
+}
+
+async function compareExport(
+  { application }: ApplicationWithService,
+  format: Parameters<typeof exportFile>[1],
+  name: string,
+  bareName: string,
+  aims: Aims,
+  bare: BenchPair['bare'],
+): Promise<void> {
+  const timeExport = (figure: 'totalMs' | 'longestTaskMs') => async () => {
+    const watcher = await watchNextExport(application.page)
+    await exportFile(application, format)
+    return (await watcher.evaluate(({ timing }) => timing))[figure]
+  }
+  await compare(`${name} / ${bareName}`, aims.total, RUNS, { ours: timeExport('totalMs'), bare })
+  await compare(`The page's longest task meanwhile / ${bareName}`, aims.task, RUNS, {
+    ours: timeExport('longestTaskMs'),
+    bare,
+  })
+}
+
+/** A gradient with a photograph's grain, as a data URL. */
+function grainyImage(size: LayerSize): string {
+  const png = new PNG(size)
+  for (let index = 0; index < png.data.length; index++) {
+    const isAlpha = index % 4 === 3
+    png.data[index] = isAlpha ? 255 : (index / png.data.length) * 200 + Math.random() * GRAIN
+  }
+  return `data:image/png;base64,${PNG.sync.write(png).toString('base64')}`
+}
+
+/** Times the encoding of the same pixels. */
+async function bareEncoder(page: Page, png: Buffer): Promise<() => Promise<number>> {
+  const canvas = await page.evaluateHandle(async (base64) => {
+    const image = Object.assign(new Image(), { src: `data:image/png;base64,${base64}` })
+    await image.decode()
+    const canvas = new OffscreenCanvas(image.width, image.height)
+    canvas.getContext('2d', { willReadFrequently: true })!.drawImage(image, 0, 0)
+    return canvas
+  }, png.toString('base64'))
+  return () =>
+    canvas.evaluate(async (pixels) => {
+      const start = performance.now()
+      await pixels.convertToBlob()
+      return performance.now() - start
+    })
+}
+
+/** Times the writing of the same layers and pixels. */
+function bareWriter(file: Buffer): () => number {
+  // Node has no canvas; reading needs only the pixel buffers.
+  initializeCanvas(
+    () => {
+      throw new Error('Unexpected use of a canvas')
+    },
+    (width, height) => {
+      return { width, height, data: new Uint8ClampedArray(width * height * 4), colorSpace: 'srgb' }
+    },
+  )
+  const psd = readPsd(file, { useImageData: true, skipThumbnail: true })
+  return () => elapsedMs(() => writePsd(psd, { noBackground: true, invalidateTextLayers: true }))
+}
+
+/**
+ * Measures from the click on a menu item until the file leaves the page: a PSD by the click on its
+ * download link, an image as a data URL on the bridge's socket.
+ */
+function watchNextExport(page: Page) {
+  return page.evaluateHandle(() => {
+    const tasks: PerformanceEntry[] = []
+    const observer = new PerformanceObserver((list) => tasks.push(...list.getEntries()))
+    const { send } = WebSocket.prototype
+    const timing = new Promise<{ totalMs: number; longestTaskMs: number }>((resolve) => {
+      let start = 0
+      const finish = () => {
+        const totalMs = performance.now() - start
+        removeEventListener('click', onClick, true)
+        WebSocket.prototype.send = send
+        // The running task is reported only when it has ended.
+        setTimeout(() => {
+          tasks.push(...observer.takeRecords())
+          observer.disconnect()
+          resolve({ totalMs, longestTaskMs: Math.max(0, ...tasks.map(({ duration }) => duration)) })
+        })
+      }
+      const onClick = ({ target }: Event) => {
+        if (target instanceof HTMLAnchorElement) finish()
+        else if (target instanceof HTMLElement && target.role === 'menuitem') {
+          start = performance.now()
+          observer.observe({ type: 'longtask' })
+        }
+      }
+      addEventListener('click', onClick, true)
+      WebSocket.prototype.send = function (message) {
+        if (typeof message === 'string' && message.includes('data:image/')) finish()
+        send.call(this, message)
+      }
+    })
+    return { timing }
+  })
+}
