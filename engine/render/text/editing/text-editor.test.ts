@@ -139,6 +139,23 @@ test('moves by word and by line, in Chinese too', () => {
   ])
 })
 
+test('the caret stays at the end of a wrapped line, whose offset also starts the next line', () => {
+  const node = edit('一二三四五六七八九十', { width: 85, lineHeight: 30 })
+  const caret = () => [editor.state?.cursor, editor.getCaretRect()?.x, editor.getCaretRect()?.y0]
+  editor.setCursorAt(84, 15)
+  expect(caret()).toEqual([4, 80, 0])
+  editor.moveDown()
+  expect(caret()).toEqual([8, 80, 30])
+  expect(cursors('moveToLineStart', 'moveToLineEnd', 'moveToLineEnd')).toEqual([4, 8, 8])
+  expect(caret()).toEqual([8, 80, 30])
+  editor.setCursorAt(1, 75)
+  expect(caret()).toEqual([8, 0, 60])
+  editor.selectLineAt(84, 15)
+  expect(editor.getSelectedText()).toBe('一二三四')
+  editor.insert('甲', node)
+  expect(caret()).toEqual([1, 20, 0])
+})
+
 test('arrow keys move visually in right-to-left text', () => {
   edit('مرحبا')
   expect(cursors('moveRight', 'moveToLineEnd', 'moveLeft', 'moveToLineStart')).toEqual([4, 0, 1, 5])

@@ -7,6 +7,7 @@ import { resolveTextDirection } from '../../../document/text/text-direction'
 import type { GraphicsLibrary } from '../../library/graphics-library'
 import { AS_DRAWN, type ParagraphOptions } from '../paragraph/build-paragraph'
 import {
+  nearestGraphemeBoundary,
   nextGraphemeBoundary,
   nextWordEnd,
   previousGraphemeBoundary,
@@ -19,8 +20,9 @@ import {
   caretRectAt,
   type LaidOutText,
   lineRangeAt,
-  offsetAtPoint,
+  positionAtPoint,
   rangeRects,
+  type TextPosition,
 } from './text-geometry'
 
 /** What the text editor needs of a `CanvasRenderer`. */
@@ -51,6 +53,8 @@ export class TextEditor {
   private renderer: ParagraphSource | null = null
   private editState: TextEditState | null = null
   private paragraphNode: SceneNode | null = null
+  /** The offset that the caret was moved to as the end of a line; see `TextPosition`. */
+  private upstreamOffset: number | null = null
 
   constructor(private readonly library: GraphicsLibrary) {}
 
@@ -96,6 +100,7 @@ export class TextEditor {
     paragraph?.delete()
     this.editState = null
     this.paragraphNode = null
+    this.upstreamOffset = null
     return { nodeId, text }
   }
 
@@ -138,21 +143,26 @@ export class TextEditor {
   }
 
   selectLine(offset: number): void {
-    this.select(this.lineRange(offset))
+    this.select(this.lineRange({ offset }))
   }
 
   selectWordAt(x: number, y: number): void {
-    const offset = this.offsetAt(x, y)
-    if (offset !== null) this.selectWord(offset)
+    const position = this.positionAt(x, y)
+    if (position) this.selectWord(position.offset)
   }
 
   selectLineAt(x: number, y: number): void {
-    const offset = this.offsetAt(x, y)
-    if (offset !== null) this.selectLine(offset)
+    const position = this.positionAt(x, y)
+    if (position) this.select(this.lineRange(position))
+  }
+
+  /** Puts the caret on the grapheme boundary nearest to the offset. */
+  setCursor(offset: number): void {
+    this.moveCursor(false, ({ text }) => nearestGraphemeBoundary(text, offset))
   }
 
   setCursorAt(x: number, y: number, extend = false): void {
-    this.moveCursor(extend, () => this.offsetAt(x, y))
+    this.moveCursor(extend, () => this.positionAt(x, y))
   }
 
   /** Replaces the selection, or inserts at the caret. The caller updates the node itself. */
@@ -198,17 +208,11 @@ export class TextEditor {
 
   /** Moves to the line's left edge, which is its end in right-to-left text. */
   moveToLineStart(extend = false): void {
-    this.moveCursor(
-      extend,
-      (state) => this.lineRange(state.cursor)?.[isForward('left', state) ? 1 : 0],
-    )
+    this.moveToLineEdge('left', extend)
   }
 
   moveToLineEnd(extend = false): void {
-    this.moveCursor(
-      extend,
-      (state) => this.lineRange(state.cursor)?.[isForward('right', state) ? 1 : 0],
-    )
+    this.moveToLineEdge('right', extend)
   }
 
   moveWordLeft(extend = false): void {
@@ -221,7 +225,7 @@ export class TextEditor {
 
   getCaretRect(): CaretRect | null {
     const text = this.laidOutText()
-    return text && this.editState && caretRectAt(text, this.editState.cursor)
+    return text && this.editState && caretRectAt(text, this.caretPosition(this.editState))
   }
 
   getSelectionRects(): BoundsRect[] {
@@ -236,6 +240,7 @@ export class TextEditor {
     state.text = state.text.slice(0, start) + text + state.text.slice(end)
     state.cursor = start + text.length
     state.selectionAnchor = null
+    this.upstreamOffset = null
     this.rebuildParagraph(node)
   }
 
@@ -243,17 +248,29 @@ export class TextEditor {
     if (!this.editState || !range) return
     this.editState.selectionAnchor = range[0]
     this.editState.cursor = range[1]
+    this.upstreamOffset = range[0] < range[1] ? range[1] : null
   }
 
   private moveCursor(
     extend: boolean,
-    target: (state: TextEditState) => number | null | undefined,
+    target: (state: TextEditState) => TextPosition | number | null,
   ): void {
     const state = this.editState
-    const offset = state && target(state)
-    if (!state || typeof offset !== 'number') return
+    const result = state && target(state)
+    if (!state || result === null) return
+    const position: TextPosition = typeof result === 'number' ? { offset: result } : result
     state.selectionAnchor = extend ? (state.selectionAnchor ?? state.cursor) : null
-    state.cursor = offset
+    state.cursor = position.offset
+    this.upstreamOffset = position.isUpstream ? position.offset : null
+  }
+
+  private moveToLineEdge(side: 'left' | 'right', extend: boolean): void {
+    this.moveCursor(extend, (state) => {
+      const line = this.lineRange(this.caretPosition(state))
+      if (!line) return null
+      const [start, end] = line
+      return isForward(side, state) ? { offset: end, isUpstream: end > start } : start
+    })
   }
 
   private moveSideways(side: 'left' | 'right', extend: boolean): void {
@@ -270,18 +287,25 @@ export class TextEditor {
       const caret = this.getCaretRect()
       if (!caret) return null
       const halfLine = (state.paragraph?.getLineMetricsAt(0)?.height ?? defaultFontSize) / 2
-      return this.offsetAt(caret.x, direction === 'up' ? caret.y0 - halfLine : caret.y1 + halfLine)
+      return this.positionAt(
+        caret.x,
+        direction === 'up' ? caret.y0 - halfLine : caret.y1 + halfLine,
+      )
     })
   }
 
-  private offsetAt(x: number, y: number): number | null {
-    const text = this.laidOutText()
-    return text && offsetAtPoint(text, { x, y })
+  private caretPosition({ cursor }: TextEditState): TextPosition {
+    return { offset: cursor, isUpstream: cursor === this.upstreamOffset }
   }
 
-  private lineRange(offset: number): TextRange | null {
+  private positionAt(x: number, y: number): TextPosition | null {
     const text = this.laidOutText()
-    return text && lineRangeAt(text, offset)
+    return text && positionAtPoint(text, { x, y })
+  }
+
+  private lineRange(position: TextPosition): TextRange | null {
+    const text = this.laidOutText()
+    return text && lineRangeAt(text, position)
   }
 
   private laidOutText(): LaidOutText | null {

@@ -26,17 +26,24 @@ export interface LaidOutText {
   paragraph: Paragraph
 }
 
+export interface TextPosition {
+  offset: number
+  /** Where a line wraps, one offset ends it and starts the next. Upstream means the end. */
+  isUpstream?: boolean
+}
+
 /** The grapheme boundary nearest to the point. */
-export function offsetAtPoint(text: LaidOutText, { x, y }: LocalPoint): number {
+export function positionAtPoint(text: LaidOutText, { x, y }: LocalPoint): TextPosition {
   const { pos } = text.paragraph.getGlyphPositionAtCoordinate(x, y - topOf(text))
-  const offset = nearestGraphemeBoundary(text.node.text, toTextOffset(text.node, pos))
-  return nearestCaretAround(text, offset, { x, y })
+  const hit = nearestGraphemeBoundary(text.node.text, toTextOffset(text.node, pos))
+  const offset = nearestCaretAround(text, hit, { x, y })
+  return { offset, isUpstream: y < (caretRectAt(text, { offset })?.y0 ?? y) }
 }
 
 /** The library's hit test is off by one where a letter is drawn as several glyphs, as in Arabic. */
 function nearestCaretAround(text: LaidOutText, offset: number, { x, y }: LocalPoint): number {
   const distanceTo = (candidate: number) => {
-    const caret = caretRectAt(text, candidate)
+    const caret = caretRectAt(text, { offset: candidate })
     return caret && caret.y0 <= y && y < caret.y1 ? Math.abs(caret.x - x) : Infinity
   }
   const distance = distanceTo(offset)
@@ -48,9 +55,10 @@ function nearestCaretAround(text: LaidOutText, offset: number, { x, y }: LocalPo
   return neighbors.find((neighbor) => distanceTo(neighbor) < distance) ?? offset
 }
 
-/** The line that holds the offset, without its trailing whitespace. */
-export function lineRangeAt(text: LaidOutText, offset: number): TextRange | null {
-  const line = lineAt(text, offset)
+/** The line that holds the position, without its trailing whitespace. */
+export function lineRangeAt(text: LaidOutText, position: TextPosition): TextRange | null {
+  const { offset } = position
+  const line = lineAt(text, endsWrappedLine(text, position) ? offset - 1 : offset)
   if (!line) return null
   const { node } = text
   if (isOnEmptyLastLine(node, offset)) return [offset, offset]
@@ -58,11 +66,13 @@ export function lineRangeAt(text: LaidOutText, offset: number): TextRange | null
 }
 
 /** Null where the text is truncated. */
-export function caretRectAt(text: LaidOutText, offset: number): CaretRect | null {
+export function caretRectAt(text: LaidOutText, position: TextPosition): CaretRect | null {
+  const { offset } = position
   const { node, library } = text
   if (isOnEmptyLastLine(node, offset)) return caretOnEmptyLine(text, offset)
-  const isAtEnd = offset >= node.text.length
-  const [box] = rectsOf(text, graphemeAt(node.text, isAtEnd ? node.text.length - 1 : offset))
+  const isAtEnd = offset >= node.text.length || endsWrappedLine(text, position)
+  const index = isAtEnd ? Math.min(offset, node.text.length) - 1 : offset
+  const [box] = rectsOf(text, graphemeAt(node.text, index))
   if (!box) return null
   const [left = 0, top = 0, right = 0, bottom = 0] = box.rect
   const isRightToLeft = box.dir.value === library.TextDirection.RTL.value
@@ -96,6 +106,12 @@ function rectsOf(
     library.RectHeightStyle.Max,
     library.RectWidthStyle.Tight,
   )
+}
+
+function endsWrappedLine(text: LaidOutText, { offset, isUpstream }: TextPosition): boolean {
+  const { node } = text
+  if (!isUpstream || offset === 0 || node.text[offset - 1] === '\n') return false
+  return lineAt(text, offset)?.startIndex === toParagraphOffset(node, offset)
 }
 
 function isOnEmptyLastLine({ text }: SceneNode, offset: number): boolean {
