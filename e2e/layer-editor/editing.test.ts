@@ -204,6 +204,36 @@ test('keys go to the text being edited or to a field before they are shortcuts',
   expect(layers).toMatchObject([{ id: 'title' }, { type: 'ellipse', name: '圆形' }])
 })
 
+test('undo and redo by key leave the caret in the text, as long as that exists', async () => {
+  const editor = await open()
+  const { keyboard } = editor.page
+  await editTitle(editor)
+  for (const key of ['ArrowLeft', 'a', 'b', 'Control+z', 'Control+Shift+z', 'Backspace', 'r']) {
+    await keyboard.press(key)
+  }
+  await editor.row('秋日礼ar盒').waitFor()
+  for (const key of ['Control+z', 'Control+z', 'Backspace', 'Escape']) await keyboard.press(key)
+  await editor.row('秋日盒').waitFor()
+
+  await keyboard.press('t')
+  await editor.click([100, 400])
+  for (const key of ['a', 'Control+z', 'Control+z', 'r']) await keyboard.press(key)
+  await editor.canvas.and(editor.page.locator('[data-active-tool="RECTANGLE"]')).waitFor()
+})
+
+test('each composition in the text field of the panel is one undo step', async () => {
+  const editor = await open()
+  await editor.selectRow('秋日礼盒')
+  const field = editor.properties.getByRole('textbox', { name: '文字' })
+  await field.press('End')
+  await editor.compose(['s', 'shang', "shang'shi"], '上市')
+  await editor.compose(['l', 'le'], '了')
+  for (const text of ['秋日礼盒上市', '秋日礼盒']) {
+    await editor.tool('撤销').click()
+    await expect.poll(() => field.inputValue()).toBe(text)
+  }
+})
+
 test('an input method goes on typing on the canvas after a panel control was used', async () => {
   const editor = await open()
   const { page, properties } = editor

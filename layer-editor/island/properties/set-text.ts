@@ -1,11 +1,11 @@
 import { shiftStyleRuns } from '../../text-style/shift-style-runs'
 import type { Island } from '../island'
 import { finishTextEdit } from '../selection'
-import { editableText, editLayer } from './edit-layer'
+import { type EditOptions, editableText, editLayer } from './edit-layer'
 
 /** Replaces the selected layer's whole text; styles stay on the characters that remain. */
-export function setText(island: Island, text: string): void {
-  const node = editableText(island)
+export function setText(island: Island, text: string, options?: EditOptions): void {
+  const node = editableText(island, options)
   if (!node) return
   finishTextEdit(island)
   editLayer(
@@ -13,5 +13,6 @@ export function setText(island: Island, text: string): void {
     node,
     { text, styleRuns: shiftStyleRuns(node.styleRuns, node.text, text) },
     '修改文字',
+    options,
   )
 }

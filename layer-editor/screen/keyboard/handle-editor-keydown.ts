@@ -4,7 +4,7 @@ import type { Island } from '../../island/island'
 import { cancelProjectRename } from '../../island/sync/rename-project'
 import { chooseTool } from '../../island/tools/choose-tool'
 import { deleteSelection } from '../../island/tools/delete-selection'
-import { redoInIsland, undoInIsland } from '../../island/tools/undo-redo'
+import { keepingCaret, redoInIsland, undoInIsland } from '../../island/tools/undo-redo'
 import { startSpaceHand } from '../../island/workspace/pan-workspace'
 import { commitZoomPreview } from '../../island/workspace/zoom-preview'
 import { copySelectedRegion } from '../../repair/copy-region'
@@ -63,8 +63,7 @@ function startHand(island: Island, event: KeyboardEvent): void {
 
 function runHistoryShortcut(island: Island, event: KeyboardEvent): boolean {
   if (!(event.metaKey || event.ctrlKey) || event.key.toUpperCase() !== 'Z') return false
-  if (event.shiftKey) redoInIsland(island)
-  else undoInIsland(island)
+  keepingCaret(island, event.shiftKey ? redoInIsland : undoInIsland)
   return true
 }
 

@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { useId, useRef } from 'react'
 import { TextArea } from '../../../renderer/ui/fields/text-field'
 import { setText } from '../../island/properties/set-text'
 import { selectedNode } from '../../island/selection'
@@ -7,6 +7,8 @@ import { useIsland, useIslandValue } from '../island-context'
 export function TextContentField() {
   const island = useIsland()
   const id = useId()
+  // All spellings of one composition share a key, which makes them one undo step.
+  const compositionKey = useRef<string>(undefined)
   const text = useIslandValue(() => selectedNode(island)?.text ?? '')
   return (
     <>
@@ -18,7 +20,15 @@ export function TextContentField() {
         rows={4}
         spellCheck={false}
         value={text}
-        onChange={({ target }) => setText(island, target.value)}
+        onCompositionStart={() => {
+          compositionKey.current = crypto.randomUUID()
+        }}
+        onCompositionEnd={() => {
+          compositionKey.current = undefined
+        }}
+        onChange={({ target }) =>
+          setText(island, target.value, { coalesceKey: compositionKey.current })
+        }
       />
     </>
   )
