@@ -53,10 +53,11 @@ export function updateDrawSize(
 ): void {
   let dx = page.x - start.x
   let dy = page.y - start.y
-  if (shiftKey) {
+  const isStraightLine = editor.graph.getNode(nodeId)?.type === 'LINE' && dx * dy === 0
+  if (shiftKey && !isStraightLine) {
     const side = Math.max(Math.abs(dx), Math.abs(dy))
-    dx = Math.sign(dx) * side
-    dy = Math.sign(dy) * side
+    dx = dx < 0 ? -side : side
+    dy = dy < 0 ? -side : side
   }
   editor.updateNode(nodeId, {
     x: start.x + Math.min(dx, 0),
@@ -79,9 +80,16 @@ export function finishDraw(editor: Editor, { nodeId, start }: DrawDrag): void {
 }
 
 function applyFinalSize(editor: Editor, { id, type, width, height }: SceneNode): void {
-  const wasClick = width < MIN_DRAWN_SIZE && height < MIN_DRAWN_SIZE
-  // Through the graph: the editor would fit the box to its text, which is still empty.
-  if (type === 'TEXT')
-    editor.graph.updateNode(id, wasClick ? CLICKED_TEXT : { textAutoResize: 'NONE' })
-  else if (wasClick) editor.updateNode(id, CLICKED_SHAPE)
+  const size = { width: Math.max(1, width), height: Math.max(1, height) }
+  if (type === 'TEXT') {
+    // A box without width has nothing to wrap at, so it counts as a click too.
+    const box: NodeChanges =
+      width < MIN_DRAWN_SIZE ? CLICKED_TEXT : { ...size, textAutoResize: 'NONE' }
+    // Through the graph: the editor would fit the box to its text, which is still empty.
+    editor.graph.updateNode(id, box)
+  } else if (width < MIN_DRAWN_SIZE && height < MIN_DRAWN_SIZE) {
+    editor.updateNode(id, CLICKED_SHAPE)
+  } else if (type !== 'LINE') {
+    editor.updateNode(id, size)
+  }
 }

@@ -147,6 +147,11 @@ test.each([
 test.each([
   { tool: 'ELLIPSE', to: [40, 80], node: { x: 40, y: 80, width: 60, height: 20 } },
   { tool: 'FRAME', to: [130, 20], shiftKey: true, node: { x: 100, y: 20, width: 80, height: 80 } },
+  { tool: 'RECTANGLE', to: [200, 100], node: { width: 100, height: 1 } },
+  { tool: 'ELLIPSE', to: [100, 150], shiftKey: true, node: { width: 50, height: 50 } },
+  { tool: 'LINE', to: [200, 100], node: { width: 100, height: 0 } },
+  { tool: 'TEXT', to: [200, 100], node: { width: 100, height: 1 } },
+  { tool: 'TEXT', to: [100, 200], node: { width: 200, textAutoResize: 'WIDTH_AND_HEIGHT' } },
   { tool: 'RECTANGLE', to: [101, 101], node: { x: 100, y: 100, width: 100, height: 100 } },
   {
     tool: 'TEXT',
