@@ -29,6 +29,14 @@ export function panEditorTo({ editor }: Island, { x, y }: Point): void {
   editor.pan(x - editor.state.panX, y - editor.state.panY)
 }
 
+/** Puts the single canvas's image on whole device pixels; between them it is drawn blurred. */
+export function snapEditorPan(island: Island): void {
+  const pixelRatio = island.screen?.measureStage()?.pixelRatio ?? 1
+  const snap = (pan: number) => Math.round(pan * pixelRatio) / pixelRatio
+  const { panX, panY } = island.editor.state
+  panEditorTo(island, { x: snap(panX), y: snap(panY) })
+}
+
 export function onStageResized(island: Island): void {
   const { stageResizeCount, viewportCrop, zoomPreviewing, workspacePan } = island.store.getState()
   island.store.setState({ stageResizeCount: stageResizeCount + 1 })

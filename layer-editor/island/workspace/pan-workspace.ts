@@ -1,7 +1,7 @@
 import { inConflict, isSeparated, isSeparating } from '../gates'
 import type { Island } from '../island'
 import { finishTextEdit } from '../selection'
-import { cropViewport, panEditorTo } from './crop-viewport'
+import { cropViewport, panEditorTo, snapEditorPan } from './crop-viewport'
 
 type PanPointer = Pick<PointerEvent, 'pointerId' | 'clientX' | 'clientY'>
 
@@ -53,8 +53,12 @@ export function moveWorkspacePan(
     x: pan.startOffset.x + clientX - pan.start.x,
     y: pan.startOffset.y + clientY - pan.start.y,
   }
-  if (isSeparated(island)) island.store.setState({ workspaceOffset: offset })
-  else panEditorTo(island, offset)
+  if (isSeparated(island)) {
+    island.store.setState({ workspaceOffset: offset })
+  } else {
+    panEditorTo(island, offset)
+    snapEditorPan(island)
+  }
 }
 
 /** Ends the pan of that pointer, or of any pointer without one. */

@@ -77,6 +77,21 @@ test.each([true, false])('Space pans until it is released, separated: %s', async
   expect(offsetX()).toBeCloseTo(start + 30)
 })
 
+test('a single image lies on whole device pixels after a fit, a zoom and a pan', async () => {
+  const { island, editor } = await open(false)
+  const offGrid = () =>
+    [editor.state.panX, editor.state.panY].filter(
+      (pan) => !Number.isInteger(pan * layout.pixelRatio),
+    )
+  expect(offGrid()).toEqual([])
+  zoomWorkspaceTo(island, 1)
+  expect(offGrid()).toEqual([])
+  startSpaceHand(island)
+  beginWorkspacePan(island, { pointerId: 1, clientX: 0, clientY: 0 })
+  moveWorkspacePan(island, { pointerId: 1, clientX: 10.3, clientY: 7.1 })
+  expect(offGrid()).toEqual([])
+})
+
 test('preview tiles are reused for small changes and limited in size', () => {
   expect(previewScaleFor(0.3, 2)).toBeCloseTo(Math.SQRT1_2)
   const visible = { x: 1000, y: 0, width: 500, height: 400 }
