@@ -341,9 +341,12 @@ const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
     `${ELLIPSE} fill="red" opacity=".5"/>`,
   ],
   'a stroke of weight 0 is not drawn': [box({ fills: [], strokes: [stroke(0)] }), ''],
-  'blurred, spread drop shadow': [
-    box({ cornerRadius: 10, effects: [shadow({ radius: 8, spread: 4 })] }),
-    `${blur(4)}<rect x="24" y="36" width="88" height="68" rx="14" ${BLURRED}/>${rect('rx="10" fill="red"')}`,
+  'translucent, blurred, spread drop shadow': [
+    box({
+      cornerRadius: 10,
+      effects: [shadow({ color: { ...BLACK, a: 0.5 }, radius: 8, spread: 4 })],
+    }),
+    `${blur(4)}<rect x="24" y="36" width="88" height="68" rx="14" fill-opacity=".5" ${BLURRED}/>${rect('rx="10" fill="red"')}`,
   ],
   'spread shadow of a polygon': [
     box({ type: 'POLYGON', pointCount: 4, effects: [shadow({ spread: 5 })] }),
