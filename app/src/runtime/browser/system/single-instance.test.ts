@@ -1,15 +1,13 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { requestSingleInstance } from './single-instance'
+import { temporaryFolder } from '../../../testing/temporary-folder'
+import { lockPath, requestSingleInstance } from './single-instance'
 
 test('takes over the lock of a killed instance but not of a running one', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'orvanta-lock-'))
+  const folder = temporaryFolder()
   const crashWhileListening = `require('node:net').createServer()
-    .listen(${JSON.stringify(join(folder, 'instance.sock'))}, () => process.kill(process.pid, 'SIGKILL'))`
+    .listen(${JSON.stringify(lockPath(folder))}, () => process.kill(process.pid, 'SIGKILL'))`
   spawnSync(process.execPath, ['-e', crashWhileListening])
 
   const forwarded: string[][] = []
@@ -22,19 +20,17 @@ test('takes over the lock of a killed instance but not of a running one', async 
   expect(locks).toHaveLength(1)
   expect(forwarded).toEqual([['orvanta://a'], ['orvanta://a']])
   locks[0]!.close()
-  rmSync(folder, { recursive: true })
 })
 
 test('takes over from an instance that is exiting', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'orvanta-lock-'))
+  const folder = temporaryFolder()
   const exitOnConnect = `require('node:net')
-    .createServer((socket) => socket.resume().on('end', () => process.exit()))
-    .listen(${JSON.stringify(join(folder, 'instance.sock'))}, () => console.log('ready'))`
+    .createServer((socket) => socket.on('data', () => process.exit()))
+    .listen(${JSON.stringify(lockPath(folder))}, () => console.log('ready'))`
   const ending = spawn(process.execPath, ['-e', exitOnConnect])
   await once(ending.stdout, 'data')
 
   const lock = await requestSingleInstance(folder, [], () => 'accepted')
   expect(lock?.listening).toBe(true)
   lock?.close()
-  rmSync(folder, { recursive: true })
 })

@@ -35,7 +35,7 @@ export async function requestSingleInstance(
   throw new Error(`${path} could not be locked.`)
 }
 
-function lockPath(userData: string): string {
+export function lockPath(userData: string): string {
   if (process.platform === 'win32') {
     return `\\\\.\\pipe\\orvanta-ai-${createHash('sha256').update(userData).digest('hex')}`
   }
@@ -53,13 +53,15 @@ function listen(
   path: string,
   onSecondInstance: (launchArguments: string[]) => 'accepted' | 'rejected',
 ): Promise<Server | undefined> {
-  const server = createServer({ allowHalfOpen: true }, async (socket) => {
+  const server = createServer(async (socket) => {
     // The other instance may exit before it reads the response.
     socket.on('error', () => {})
     try {
-      const result = onSecondInstance(v.parse(ArgumentsSchema, JSON.parse(await readToEnd(socket))))
+      const message = await readLine(socket)
+      if (message === undefined) return
+      const result = onSecondInstance(v.parse(ArgumentsSchema, JSON.parse(message)))
       // Otherwise keep the socket open: the other instance waits for it to close when we exit.
-      if (result === 'accepted') socket.end(result)
+      if (result === 'accepted') socket.end(`${result}\n`)
     } catch (error) {
       console.error('The arguments of another instance could not be read:', error)
       socket.destroy()
@@ -78,30 +80,36 @@ function forwardArguments(
   launchArguments: readonly string[],
 ): Promise<ForwardResult> {
   return new Promise((resolve, reject) => {
-    const socket = createConnection(path, () => socket.end(JSON.stringify(launchArguments)))
-    socket.setTimeout(RESPONSE_TIMEOUT_MS, () => socket.destroy())
+    const socket = createConnection(path, () =>
+      socket.write(`${JSON.stringify(launchArguments)}\n`),
+    )
+    socket.setTimeout(RESPONSE_TIMEOUT_MS, () =>
+      socket.destroy(new Error('OrvantaAI is already running but does not respond.')),
+    )
     socket.on('error', (error: NodeJS.ErrnoException) => {
       if (['ECONNREFUSED', 'ENOENT'].includes(error.code ?? '')) resolve('no-listener')
       else if (['ECONNRESET', 'EPIPE'].includes(error.code ?? '')) resolve('rejected')
       else reject(error)
     })
-    void readToEnd(socket).then((response) =>
-      resolve(response === 'accepted' ? 'accepted' : 'rejected'),
-    )
-    socket.once('close', () =>
-      reject(new Error('OrvantaAI is already running but does not respond.')),
-    )
+    void readLine(socket).then((response) => {
+      socket.destroy()
+      resolve(response === 'accepted' ? 'accepted' : 'rejected')
+    })
   })
 }
 
-/** Unlike `stream/consumers`, leaves the socket open for a response. */
-function readToEnd(socket: Socket): Promise<string> {
+/**
+ * Reads one message, or undefined if the socket closes first. A newline ends the message, because
+ * a named pipe cannot be half-closed to mark its end.
+ */
+function readLine(socket: Socket): Promise<string | undefined> {
   return new Promise((resolve) => {
     let text = ''
     socket.setEncoding('utf8')
     socket.on('data', (chunk) => {
       text += chunk
+      if (text.includes('\n')) resolve(text.slice(0, text.indexOf('\n')))
     })
-    socket.on('end', () => resolve(text))
+    socket.on('close', () => resolve(undefined))
   })
 }
