@@ -29,10 +29,15 @@ export async function openExternal(rawUrl: string, installedBrowser: string): Pr
 
 export async function showInFolder(filePath: string): Promise<void> {
   if (process.platform === 'darwin') await runProgram('open', ['-R', filePath])
-  else if (process.platform === 'win32') await runProgram('explorer', [`/select,${filePath}`])
+  else if (process.platform === 'win32') await showInExplorer(filePath)
   else if (!(await showThroughFileManager(filePath))) {
     await runProgram('xdg-open', [dirname(filePath)], DETACHED)
   }
+}
+
+/** Explorer wants quotes around the path alone; Node would put them around the whole argument. */
+async function showInExplorer(filePath: string): Promise<void> {
+  await runProgram('explorer', [`/select,"${filePath}"`], { windowsVerbatimArguments: true })
 }
 
 async function showThroughFileManager(filePath: string): Promise<boolean> {

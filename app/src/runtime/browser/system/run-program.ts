@@ -10,18 +10,21 @@ export interface ProgramOptions {
   /** A program still running after this long counts as successful and may outlive the host. */
   detachAfterMs?: number
   environment?: NodeJS.ProcessEnv
+  /** Passes the arguments without quoting them. */
+  windowsVerbatimArguments?: boolean
 }
 
 /** Runs a program without a shell. Resolves undefined if it is not installed. */
 export function runProgram(
   command: string,
   args: readonly string[],
-  { detachAfterMs, environment }: ProgramOptions = {},
+  { detachAfterMs, environment, windowsVerbatimArguments }: ProgramOptions = {},
 ): Promise<ProgramResult | undefined> {
   return new Promise((resolve) => {
     const child = spawn(command, args, {
       stdio: ['ignore', 'pipe', 'pipe'],
       env: { ...process.env, ...environment },
+      windowsVerbatimArguments,
       // Its own process group, so that Ctrl+C does not close the user's browser.
       detached: detachAfterMs !== undefined && process.platform !== 'win32',
     })
