@@ -30,6 +30,19 @@ test.runIf(process.platform === 'linux')('returns the chosen path, or null on ca
   ).toBeNull()
 })
 
+test.runIf(process.platform === 'linux').each([
+  ['海报', '海报.png'],
+  ['海报 v1.2', '海报 v1.2.png'],
+  ['海报.jpg', '海报.jpg'],
+  ['taken', 'taken-1.png'],
+  ['taken.png', 'taken.png'],
+])('a file that the user names %s is saved as %s', async (typed, expected) => {
+  writeFileSync(join(folder, 'taken.png'), '')
+  installDialog(`echo "${join(folder, typed)}"`)
+  const settings = { downloads: folder, interactive: true }
+  expect(await chooseSaveFile('Save', '/home/a.png', settings)).toBe(join(folder, expected))
+})
+
 test('without a dialog, files go to Downloads under a unique name', async () => {
   const settings = { downloads: join(folder, 'downloads'), interactive: true }
   expect(await chooseFolder('Save', settings)).toBe(settings.downloads)

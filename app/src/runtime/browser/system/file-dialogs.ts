@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs'
-import { basename } from 'node:path'
+import { basename, dirname, extname } from 'node:path'
 import { uniquePathInDirectory } from '../../../files/unique-path'
 import { type ProgramOptions, type ProgramResult, runProgram } from './run-program'
 
@@ -30,8 +30,15 @@ export async function chooseSaveFile(
   { interactive, downloads }: DialogSettings,
 ): Promise<string | null> {
   const chosen = interactive ? await askUser(saveDialogs(title, defaultPath)) : undefined
-  if (chosen !== undefined) return chosen
-  return uniquePathInDirectory(existing(downloads), basename(defaultPath))
+  if (chosen === undefined) return uniquePathInDirectory(existing(downloads), basename(defaultPath))
+  return chosen && withExtension(chosen, extname(defaultPath))
+}
+
+/** Only the Windows dialog adds a missing extension itself. */
+function withExtension(path: string, extension: string): string {
+  if (!extension || /\.[a-z][a-z\d]{1,4}$/i.test(path)) return path
+  // The dialog has not asked about overwriting the file of the longer name.
+  return uniquePathInDirectory(dirname(path), basename(path) + extension)
 }
 
 /** Returns null if the user canceled, and undefined if no dialog program is available. */
@@ -75,8 +82,18 @@ function saveDialogs(title: string, defaultPath: string): Dialog[] {
       $dialog.Title = $env:ORVANTA_TITLE
       $dialog.InitialDirectory = [IO.Path]::GetDirectoryName($env:ORVANTA_PATH)
       $dialog.FileName = [IO.Path]::GetFileName($env:ORVANTA_PATH)
+      $dialog.DefaultExt = $env:ORVANTA_EXTENSION
+      $dialog.Filter = $env:ORVANTA_FILTER
       if ($dialog.ShowDialog() -eq 'OK') { $dialog.FileName }`
-    return [powerShell(script, { ORVANTA_TITLE: title, ORVANTA_PATH: defaultPath })]
+    const extension = extname(defaultPath).slice(1)
+    return [
+      powerShell(script, {
+        ORVANTA_TITLE: title,
+        ORVANTA_PATH: defaultPath,
+        ORVANTA_EXTENSION: extension,
+        ORVANTA_FILTER: extension && `${extension.toUpperCase()}|*.${extension}`,
+      }),
+    ]
   }
   return [
     {
