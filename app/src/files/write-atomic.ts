@@ -1,6 +1,10 @@
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
 import { rename, rm, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+
+/** On Windows a rename fails for as long as a virus scanner or an indexer holds either file. */
+const RENAME_RETRY_DELAYS_MS = [10, 20, 40, 80, 160, 320]
 
 // Both write to a temporary file and rename it, so that a crash never leaves a partial file.
 
@@ -9,16 +13,46 @@ export function writeStoreFile(filePath: string, text: string): void {
   mkdirSync(dirname(filePath), { recursive: true, mode: 0o700 })
   const temporary = `${filePath}.tmp`
   writeFileSync(temporary, text, { mode: 0o600 })
-  renameSync(temporary, filePath)
+  renameWithRetrySync(temporary, filePath)
 }
 
 export async function writeFileAtomic(filePath: string, bytes: Uint8Array): Promise<void> {
   const temporary = `${filePath}.tmp`
   try {
     await writeFile(temporary, bytes)
-    await rename(temporary, filePath)
+    await renameWithRetry(temporary, filePath)
   } catch (error) {
     await rm(temporary, { force: true })
     throw error
   }
+}
+
+function renameWithRetrySync(from: string, to: string): void {
+  for (const delayMs of RENAME_RETRY_DELAYS_MS) {
+    try {
+      renameSync(from, to)
+      return
+    } catch (error) {
+      if (!isFileInUse(error)) throw error
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, delayMs)
+    }
+  }
+  renameSync(from, to)
+}
+
+async function renameWithRetry(from: string, to: string): Promise<void> {
+  for (const delayMs of RENAME_RETRY_DELAYS_MS) {
+    try {
+      return await rename(from, to)
+    } catch (error) {
+      if (!isFileInUse(error)) throw error
+      await delay(delayMs)
+    }
+  }
+  await rename(from, to)
+}
+
+function isFileInUse(error: unknown): boolean {
+  const { code } = error as NodeJS.ErrnoException
+  return code === 'EPERM' || code === 'EBUSY'
 }

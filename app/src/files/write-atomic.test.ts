@@ -1,0 +1,42 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { describe, expect, test, vi } from 'vitest'
+import { temporaryFolder } from '../testing/temporary-folder'
+import { writeFileAtomic, writeStoreFile } from './write-atomic'
+
+/** The error codes with which the next renames fail. */
+const failures = vi.hoisted((): string[] => [])
+
+vi.mock(import('node:fs'), async (importOriginal) => {
+  const fs = await importOriginal()
+  const renameSync: typeof fs.renameSync = (from, to) => {
+    const code = failures.shift()
+    if (code) throw Object.assign(new Error(code), { code })
+    fs.renameSync(from, to)
+  }
+  return { ...fs, renameSync }
+})
+vi.mock(import('node:fs/promises'), async (importOriginal) => {
+  const { renameSync } = await import('node:fs')
+  const rename = async (...paths: Parameters<typeof renameSync>) => renameSync(...paths)
+  return { ...(await importOriginal()), rename }
+})
+
+describe.each([
+  ['writeStoreFile', async (path: string, text: string) => writeStoreFile(path, text)],
+  ['writeFileAtomic', (path: string, text: string) => writeFileAtomic(path, Buffer.from(text))],
+])('%s', (_, write) => {
+  test.each([
+    ['waits for a file that is briefly in use', ['EPERM', 'EBUSY'], 'new'],
+    ['gives up on a file that stays in use', Array(50).fill('EBUSY'), 'old'],
+    ['does not retry other errors', ['ENOSPC'], 'old'],
+  ])('%s', async (_, codes, content) => {
+    const path = join(temporaryFolder(), 'file')
+    failures.length = 0
+    await write(path, 'old')
+    failures.push(...codes)
+    const written = write(path, 'new')
+    await (content === 'new' ? written : expect(written).rejects.toThrow(codes[0]))
+    expect(readFileSync(path, 'utf8')).toBe(content)
+  })
+})
