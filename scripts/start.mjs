@@ -19,7 +19,12 @@ const application = spawn(process.execPath, args, { cwd: root, env, stdio: 'inhe
 application.on('exit', (code) => process.exit(code ?? 1))
 // The terminal sends Ctrl+C to the application too.
 process.on('SIGINT', () => {})
-for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => application.kill('SIGTERM'))
+for (const signal of ['SIGTERM', 'SIGHUP']) {
+  process.on(signal, () => {
+    // On Windows `kill` gives no time to save, and a closing console tells the application itself.
+    if (process.platform !== 'win32') application.kill('SIGTERM')
+  })
+}
 
 await startService?.()
 
