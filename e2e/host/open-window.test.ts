@@ -76,7 +76,7 @@ test('the browser profile never stores the session cookie', async () => {
   onTestFinished(close)
   // The browser writes its cookies every 30 seconds and on exit.
   await application.page.evaluate(() => void setTimeout(() => window.close()))
-  await application.exited()
+  await application.windowClosed()
   const files = readdirSync(join(application.userData, 'browser/Default'), {
     recursive: true,
     withFileTypes: true,
@@ -105,6 +105,7 @@ test.runIf(process.platform === 'linux')(
 test('a page that cancels beforeunload stays open until it calls window.close()', async () => {
   const { application } = running
   const { page } = application
+  const { platform } = await page.evaluate(() => window.orvantaDesktop!.getEnvironment())
   await page.evaluate(() => {
     window.addEventListener('beforeunload', (event) => {
       event.preventDefault()
@@ -117,5 +118,8 @@ test('a page that cancels beforeunload stays open until it calls window.close()'
   expect(await page.evaluate(() => 1 + 1)).toBe(2)
 
   page.evaluate(() => window.close()).catch(() => {})
-  expect(await application.exited()).toBe(0)
+  await application.windowClosed()
+  // On macOS the host stays, and a second launch hands over to it.
+  const exitCode = platform === 'darwin' ? application.openLink('') : application.exited()
+  expect(await exitCode).toBe(0)
 })

@@ -305,7 +305,7 @@ test('closing the window keeps the last edit', async () => {
   expect(await page.evaluate(() => document.title)).toBe('OrvantaAI')
 
   release()
-  expect(await running.application.exited()).toBe(0)
+  await running.application.windowClosed()
   const last = received('PATCH', DOCUMENT).at(-1)?.body as { document: { nodes: object[] } }
   expect(last.document.nodes).toMatchObject([
     { visible: true },

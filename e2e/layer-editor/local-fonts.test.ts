@@ -4,9 +4,10 @@ import { type ApplicationWithService, launchWithService } from '../support/launc
 import { type EditorDriver, openEditor } from './editor-driver'
 import { exportFile } from './export-driver'
 
-// Installed by scripts/setup.mjs.
-const FAMILY = 'DejaVu Serif'
-const TEXT = 'Hamburgefonts'
+// Each is much wider than the substitute and is no font collection. Windows and macOS come with the
+// first; on Debian scripts/setup.mjs installs the last.
+const FAMILIES = ['Courier New', 'Liberation Mono', 'DejaVu Serif']
+const TEXT = 'Little lilies'
 const FONT_SIZE = 80
 const SIZE = { width: 900, height: 200 }
 const SUBSTITUTE_HINT = '本地字体未启用，当前使用替代字体预览。'
@@ -36,7 +37,9 @@ async function exportedInkWidth(editor: EditorDriver): Promise<number> {
   return right - left
 }
 
-test('text is set in an installed family, and in a substitute until the switch is on again', async () => {
+test('text is set in an installed family, and in a substitute until the switch is on again', async ({
+  skip,
+}) => {
   const font = { family: 'Noto Sans SC', size: FONT_SIZE, weight: 400 }
   const editor = await openEditor(running, {
     image: whiteImage(),
@@ -45,13 +48,18 @@ test('text is set in an installed family, and in a substitute until the switch i
     ],
   })
   const { page, properties } = editor
+  const installed = await page.evaluate(async () =>
+    (await window.queryLocalFonts!()).map(({ family }) => family),
+  )
+  const family = FAMILIES.find((name) => installed.includes(name))
+  if (!family) return skip(`None of ${FAMILIES.join(', ')} is installed.`)
   const expectedWidth = await page.evaluate(
     ({ text, font }) => {
       const context = Object.assign(new OffscreenCanvas(1, 1).getContext('2d')!, { font })
       const { actualBoundingBoxLeft, actualBoundingBoxRight } = context.measureText(text)
       return actualBoundingBoxLeft + actualBoundingBoxRight
     },
-    { text: TEXT, font: `${FONT_SIZE}px "${FAMILY}"` },
+    { text: TEXT, font: `${FONT_SIZE}px "${family}"` },
   )
   const widthError = async () => Math.abs((await exportedInkWidth(editor)) - expectedWidth)
   const fontField = properties.getByRole('combobox', { name: '字体' })
@@ -59,8 +67,8 @@ test('text is set in an installed family, and in a substitute until the switch i
   await editor.selectRow(TEXT)
   await properties.getByRole('switch').click()
   await fontField.click()
-  await page.getByRole('option', { name: `${FAMILY} 本地`, exact: true }).click()
-  await fontField.getByText(FAMILY).waitFor()
+  await page.getByRole('option', { name: `${family} 本地`, exact: true }).click()
+  await fontField.getByText(family).waitFor()
   expect(await widthError()).toBeLessThan(3)
 
   await page.reload()

@@ -4,8 +4,11 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
+import { waitForProfile } from '../../app/src/runtime/browser/browser-profile'
 
 export const HOST_ENTRY = resolve(import.meta.dirname, '../../app/dist/main.js')
+const QUIT_ON_MESSAGE = new URL('./quit-on-message.mjs', import.meta.url).href
+const IS_WINDOWS = process.platform === 'win32'
 const START_TIMEOUT_MS = 20_000
 const EXIT_TIMEOUT_MS = 10_000
 
@@ -40,6 +43,8 @@ export interface Application {
   restart(options?: { signedOut?: boolean }): Promise<void>
   /** Resolves with the exit code once the application exits on its own. */
   exited(): Promise<number | null>
+  /** Resolves once the window has closed and its browser has exited. On macOS the host stays. */
+  windowClosed(): Promise<void>
   /** Sends the signal, SIGKILL by default, and waits for the exit. */
   kill(signal?: NodeJS.Signals): Promise<void>
   /** Stops the application and deletes its temporary folders. */
@@ -74,15 +79,16 @@ export async function launchApplication(options: LaunchOptions): Promise<Applica
   }
   let printed = ''
   const start = (args: string[] = []) => {
-    const child = spawn(process.execPath, [HOST_ENTRY, ...args], {
+    const preload = IS_WINDOWS ? ['--import', QUIT_ON_MESSAGE] : []
+    const child = spawn(process.execPath, [...preload, HOST_ENTRY, ...args], {
       env: environment,
-      stdio: ['ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'pipe', 'pipe', IS_WINDOWS ? 'ipc' : 'ignore'],
     })
     const collect = (text: string) => {
       printed += text
     }
-    child.stdout.setEncoding('utf8').on('data', collect)
-    child.stderr.setEncoding('utf8').on('data', collect)
+    child.stdout!.setEncoding('utf8').on('data', collect)
+    child.stderr!.setEncoding('utf8').on('data', collect)
     return child
   }
 
@@ -103,6 +109,11 @@ export async function launchApplication(options: LaunchOptions): Promise<Applica
       running = await open(start(), options)
     },
     exited: () => exitCode(running.process),
+    async windowClosed() {
+      const { browser } = running
+      if (browser.isConnected()) await new Promise((done) => browser.once('disconnected', done))
+      await waitForProfile(join(userData, 'browser'))
+    },
     kill: (signal = 'SIGKILL') => stop(signal),
     async close() {
       await stop('SIGTERM')
@@ -184,7 +195,9 @@ async function exitCode(process: ChildProcess): Promise<number | null> {
 
 async function stopProcess(process: ChildProcess, signal: NodeJS.Signals): Promise<void> {
   const exited = exitCode(process)
-  process.kill(signal)
+  // The callback takes the error of a host that has already exited.
+  if (IS_WINDOWS && signal === 'SIGTERM') process.send('quit', () => {})
+  else process.kill(signal)
   // A page with unsaved work can block the exit indefinitely.
   const timer = setTimeout(() => process.kill('SIGKILL'), EXIT_TIMEOUT_MS)
   await exited

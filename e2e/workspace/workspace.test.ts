@@ -48,7 +48,7 @@ test('a brief leads to four images saved in a folder', async () => {
   control.finish(projectId)
   await page.getByRole('tab', { name: '图 2' }).click()
   const prompt = page.getByLabel('图 2 图生图提示词')
-  await prompt.press('Control+End')
+  await prompt.press(process.platform === 'darwin' ? 'Meta+ArrowDown' : 'Control+End')
   await page.keyboard.type('墙面再亮一些。')
   expect(await button('生成图片').isDisabled()).toBe(true)
   await button('保存提示词').click()

@@ -174,10 +174,10 @@ test("a delivered image and a layer export are saved under the service's file na
   runtime.chosenPath = join(folder, 'chosen.png')
   expect(await runtime.call('desktop:save-remote-image-as', ['v1'])).toBe(true)
   expect(readFileSync(runtime.chosenPath, 'utf8')).toBe('png')
-  await runtime.call('desktop:save-layer-export-as', ['e1', 'a:b.png'])
+  await runtime.call('desktop:save-layer-export-as', ['e1', 'v1:b.png'])
   await runtime.call('desktop:save-layer-export-as', ['e1', ''])
   expect(runtime.dialogs.map(({ defaultPath }) => defaultPath)).toEqual(
-    ['图.png', '图.png', 'a-b.png', 'orvanta-layer-e1.jpg'].map((name) => join(folder, name)),
+    ['图.png', '图.png', 'v1-b.png', 'orvanta-layer-e1.jpg'].map((name) => join(folder, name)),
   )
   await expect(runtime.call('desktop:save-remote-image-as', ['broken'])).rejects.toThrow(
     '图片已删除',
