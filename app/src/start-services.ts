@@ -22,7 +22,7 @@ export function localImages({ runtime, services, service, mainWindow }: Host): v
   services.localImageService = tryStart('The local image service', () =>
     createLocalImageService({
       userDataFolder: runtime.folders.userData,
-      picturesFolder: runtime.folders.pictures,
+      picturesFolder: runtime.folders.pictures(),
       service,
       models,
       onJobChanged: (job) => mainWindow.push('desktop:image-job-changed', job),

@@ -28,8 +28,8 @@ export function createChannelHandlers(host: Host): ChannelHandlers {
   const saveAs: SaveAsDeps = {
     files: host.files,
     chooseFolder: (title) => runtime.chooseFolder(mainWindow.live, { title }),
-    chooseSaveFile: (title, name) => {
-      const defaultPath = join(runtime.folders.downloads, name)
+    chooseSaveFile: async (title, name) => {
+      const defaultPath = join(await runtime.folders.downloads(), name)
       return runtime.chooseSaveFile(mainWindow.live, { title, defaultPath })
     },
   }

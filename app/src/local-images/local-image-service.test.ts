@@ -38,7 +38,7 @@ function openImages(setup: Setup = {}) {
   models.setDefaultProfile('mine')
   const images = createLocalImageService({
     userDataFolder,
-    picturesFolder,
+    picturesFolder: Promise.resolve(picturesFolder),
     models,
     service: {
       apiBaseUrl: () => 'https://api.example',

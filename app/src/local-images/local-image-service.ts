@@ -12,7 +12,7 @@ import { LocalImageScheduler } from './queue/local-image-scheduler'
 
 export interface LocalImageServiceDeps {
   userDataFolder: string
-  picturesFolder: string
+  picturesFolder: Promise<string>
   service: RemoteService
   models: ImageModels
   /** Called for the jobs of the signed-in user only. */

@@ -44,8 +44,9 @@ export interface DesktopRuntime {
 
 export interface RuntimeFolders {
   readonly userData: string
-  readonly pictures: string
-  readonly downloads: string
+  /** Both ask the system, which on Windows takes too long for the start to wait. Neither rejects. */
+  pictures(): Promise<string>
+  downloads(): Promise<string>
 }
 
 export interface RuntimeEvents {

@@ -46,11 +46,11 @@ export interface SavedImageStore {
 
 export function createSavedImageStore(folders: {
   userDataFolder: string
-  picturesFolder: string
+  picturesFolder: Promise<string>
 }): SavedImageStore {
   const storePath = join(folders.userDataFolder, 'local-generations.json')
   const { records } = readRecordFile(storePath, 'items', RecordSchema)
-  const cleanup = removePartialImages(folders.picturesFolder)
+  const cleanup = folders.picturesFolder.then(removePartialImages)
   const byTaskItem = new Map<string, LocalGenerationRecord[]>()
   for (const record of records.toReversed()) indexByTask(record)
 
@@ -67,7 +67,7 @@ export function createSavedImageStore(folders: {
       if (bytes.length === 0) throw new Error('本地模型返回的图片没有内容。')
       if (!hasImageSignature(bytes)) throw new Error('本地模型返回的内容不是图片。')
 
-      const folder = localProjectDir(folders.picturesFolder, fields.projectId)
+      const folder = localProjectDir(await folders.picturesFolder, fields.projectId)
       const fileName = imageFileName(startedAt, id, artifact.mimeType)
       const filePath = join(folder, fileName)
       // The cleanup must not mistake this write for a leftover.

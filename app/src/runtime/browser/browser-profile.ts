@@ -36,7 +36,7 @@ function isOwnerRunning(profileFolder: string): boolean {
 }
 
 /** Merges the application's preferences into the profile. Call it while no browser runs on it. */
-export function prepareProfile(profileFolder: string, downloadsFolder: string): void {
+export function prepareProfile(profileFolder: string, downloadsFolder: string | undefined): void {
   const preferences = {
     // The browser must not offer to save the API keys that users type.
     credentials_enable_service: false,

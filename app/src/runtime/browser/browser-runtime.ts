@@ -184,7 +184,7 @@ export class BrowserRuntime implements DesktopRuntime {
           {
             executable: this.#browser!,
             profileFolder: join(this.folders.userData, 'browser'),
-            downloadsFolder: this.folders.downloads,
+            downloadsFolder: this.#headless ? await this.folders.downloads() : undefined,
             headless: this.#headless,
             debugPort: this.#options.environment.ORVANTA_RUNTIME_DEBUG_PORT,
           },
@@ -216,14 +216,14 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   async chooseFolder(_owner: RuntimeWindow | undefined, { title }: { title: string }) {
-    return chooseFolder(title, this.#dialogSettings())
+    return chooseFolder(title, await this.#dialogSettings())
   }
 
   async chooseSaveFile(
     _owner: RuntimeWindow | undefined,
     { title, defaultPath }: { title: string; defaultPath: string },
   ) {
-    return chooseSaveFile(title, defaultPath, this.#dialogSettings())
+    return chooseSaveFile(title, defaultPath, await this.#dialogSettings())
   }
 
   async openExternal(url: string): Promise<void> {
@@ -239,8 +239,8 @@ export class BrowserRuntime implements DesktopRuntime {
     else showInFolder(filePath).catch((error) => console.error(error))
   }
 
-  #dialogSettings() {
-    return { downloads: this.folders.downloads, interactive: !this.#headless }
+  async #dialogSettings() {
+    return { downloads: await this.folders.downloads(), interactive: !this.#headless }
   }
 
   /** The browser takes the window's icon from its page. */

@@ -8,7 +8,8 @@ import { APPLICATION_ID } from './system/application-id'
 export interface BrowserSettings {
   readonly executable: string
   readonly profileFolder: string
-  readonly downloadsFolder: string
+  /** Undefined leaves it to the browser, which uses the system's Downloads folder. */
+  readonly downloadsFolder: string | undefined
   readonly headless: boolean
   /** A loopback port for a test driver; "0" takes any. */
   readonly debugPort: string | undefined
@@ -48,6 +49,9 @@ const QUIET_ARGUMENTS = [
   '--test-type',
 ]
 
+/** On Windows the browser may otherwise relaunch itself, and the new process has no DevTools pipe. */
+const NO_RELAUNCH_ARGUMENTS = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch']
+
 export async function launchBrowser(
   settings: BrowserSettings,
   pages: { domain: string; port: number },
@@ -60,6 +64,7 @@ export async function launchBrowser(
     settings.executable,
     [
       ...QUIET_ARGUMENTS,
+      ...NO_RELAUNCH_ARGUMENTS,
       ...modeArguments(settings),
       `--user-data-dir=${settings.profileFolder}`,
       // Cookies ignore ports, so every host that gets the secret cookie is pinned to our port.

@@ -74,7 +74,7 @@ export class MemoryRuntime implements DesktopRuntime {
 
   constructor(options: MemoryRuntimeOptions) {
     const { folder } = options
-    this.folders = { userData: folder, pictures: folder, downloads: folder }
+    this.folders = { userData: folder, pictures: async () => folder, downloads: async () => folder }
     this.platform = options.platform ?? 'linux'
     this.isPackaged = options.isPackaged ?? false
     this.launchArguments = options.launchArguments ?? []
