@@ -56,6 +56,19 @@ test.each([
   },
 )
 
+test("the browser's shortcuts are canceled but still reach the page", async () => {
+  const { page } = running.application
+  const canceled = await page.evaluateHandle(() => {
+    const canceled: Record<string, boolean> = {}
+    document.addEventListener('keydown', (event) => {
+      canceled[event.code] = event.defaultPrevented
+    })
+    return canceled
+  })
+  for (const key of ['ControlOrMeta+s', 'F12', 'ControlOrMeta+c']) await page.keyboard.press(key)
+  expect(await canceled.jsonValue()).toMatchObject({ KeyS: true, F12: true, KeyC: false })
+})
+
 test('a second instance forwards its deep link and exits', async () => {
   const { application } = running
   // The state matches no pending sign-in, so the window goes to the login page.

@@ -87,6 +87,20 @@ test('a frame opens one external page per user gesture', async () => {
   ])
 })
 
+const SUBMIT_FORM = `const form = document.body.appendChild(document.createElement('form'))
+  Object.assign(form, { action: url, method: 'post', target: '_blank' }).submit()`
+const CLICK_LINK = `Object.assign(document.createElement('a'), { href: url, target: 'other' }).click()`
+
+test.each([
+  ['open() and a link with a target', ['open(url)', CLICK_LINK]],
+  ['a form with a target and open()', [SUBMIT_FORM, 'open(url)']],
+])('one click in a frame opens one external page with %s', async (_, steps) => {
+  const site = `https://${crypto.randomUUID()}.test/`
+  const script = steps.map((step, index) => `{ const url = '${site}${index}'; ${step} }`).join('')
+  await clickToRun(await openServiceFrame(), script)
+  expect(externalUrls().filter((url) => url.startsWith(site))).toEqual([`${site}0`])
+})
+
 test.each([
   [
     'forges a report',

@@ -1,8 +1,11 @@
 import type { Protocol } from 'devtools-protocol'
 import type { DevtoolsConnection, DevtoolsSession } from './devtools-connection'
+import type { GestureGate } from './gesture-gate'
 import { type PageReport, parsePageReport } from './page-report'
 
 export const REPORT_NAME = 'orvantaRuntimeReport'
+/** A binding of its own, because a frame can tamper with the content of a report. */
+export const GESTURE_NAME = 'orvantaRuntimeGesture'
 const AUTO_ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }
 
 export interface AttachedPage {
@@ -16,6 +19,8 @@ export interface DocumentWatcher {
   readonly script: string
   /** The frame whose reports are trusted. */
   readonly mainFrameId: string
+  /** Shared by all frames of the window. */
+  readonly gestures: GestureGate
   onReport(report: PageReport): void
   /** The only report that other frames may make. */
   onSubframeWindowRequest(url: string): void
@@ -59,6 +64,9 @@ export async function watchDocuments(
   frame: DevtoolsSession,
   watcher: DocumentWatcher,
 ): Promise<void> {
+  const requestWindow = (url: string, hasActivation: boolean) => {
+    if (watcher.gestures.tryConsume(hasActivation)) watcher.onSubframeWindowRequest(url)
+  }
   // Same-site frames share the page's session, so tell them apart by execution context.
   const mainContexts = new Set<number>()
   frame.on('Runtime.executionContextsCleared', () => mainContexts.clear())
@@ -66,14 +74,15 @@ export async function watchDocuments(
     if (context.auxData?.frameId === watcher.mainFrameId) mainContexts.add(context.id)
   })
   frame.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+    if (name === GESTURE_NAME) return watcher.gestures.onGesture()
     const report = name === REPORT_NAME && parsePageReport(payload)
     if (!report) return
     if (mainContexts.has(executionContextId)) watcher.onReport(report)
-    else if (report.type === 'new-window') watcher.onSubframeWindowRequest(report.url)
+    else if (report.type === 'new-window') requestWindow(report.url, false)
   })
   // For windows that the script cannot intercept; `attachToPage` closes them.
   frame.on('Page.windowOpen', ({ url, userGesture }) => {
-    if (userGesture) watcher.onSubframeWindowRequest(url)
+    if (userGesture) requestWindow(url, true)
   })
   frame.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const inner = connection.session(sessionId)
@@ -89,6 +98,7 @@ export async function watchDocuments(
     // Runtime.enable captures a stack for every error, which slows down startup.
     frame.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     frame.send('Runtime.addBinding', { name: REPORT_NAME }),
+    frame.send('Runtime.addBinding', { name: GESTURE_NAME }),
     frame.send('Page.addScriptToEvaluateOnNewDocument', { source: watcher.script }),
     // No filter: a worker that it excluded would still be paused, and never resumed.
     frame.send('Target.setAutoAttach', AUTO_ATTACH),

@@ -3,6 +3,7 @@ import type { RuntimeWindow, WindowEvents, WindowSettings } from '../desktop-run
 import { Listeners } from '../listeners'
 import { type AttachedPage, attachToPage, watchDocuments } from './attach-page'
 import type { DevtoolsSession } from './devtools-connection'
+import { createGestureGate } from './gesture-gate'
 import { interceptRequests } from './intercept-requests'
 import type { Browser, InitialWindow } from './launch-browser'
 import type { PageReport } from './page-report'
@@ -156,6 +157,7 @@ export class BrowserWindow implements RuntimeWindow {
     await Promise.all([
       watchDocuments(connection, page, {
         script: pageScript,
+        gestures: createGestureGate(),
         onReport: (report) => this.#handleReport(report),
         mainFrameId: targetId,
         onSubframeWindowRequest: (url) => this.#requestWindow(url, true),

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { REPORT_NAME } from './attach-page'
+import { GESTURE_NAME, REPORT_NAME } from './attach-page'
 import type { PageSettings } from './page/page-settings'
 
 export interface PageScriptOptions {
@@ -16,6 +16,7 @@ export interface PageScriptOptions {
 export function buildPageScript(options: PageScriptOptions): string {
   const settings: PageSettings = {
     reportName: REPORT_NAME,
+    gestureName: GESTURE_NAME,
     scheme: options.scheme,
     secret: options.secret,
     environment: pageEnvironment(options.environment),

@@ -2,6 +2,8 @@
 export interface PageSettings {
   /** The global DevTools binding for reports. It is deleted before the page's scripts run. */
   readonly reportName: string
+  /** The binding that frames call on a click or key press. It is deleted too. */
+  readonly gestureName: string
   readonly scheme: string
   /** The per-launch secret. */
   readonly secret: string
