@@ -205,7 +205,10 @@ export class BrowserRuntime implements DesktopRuntime {
     })
     window.on('closed', () => {
       this.cookies.close()
-      if (!this.#isQuitting) this.#events.emit('all-windows-closed')
+      if (this.#isQuitting) return
+      // The page delayed a forced quit to save its work. On macOS nothing else would resume it.
+      if (this.#isQuitForced) this.quit()
+      else this.#events.emit('all-windows-closed')
     })
     this.#window = window
     return window
