@@ -42,6 +42,14 @@ interface PageSession {
   populationClient: PopulationClient | null
 }
 
+interface ComponentSyncState {
+  /** The nodes that changed since the last sync. */
+  readonly pendingIds: Set<NodeId>
+  isQueued: boolean
+  isRunning: boolean
+  isPaused: boolean
+}
+
 /** Nudges in quick succession, which share one undo entry. */
 export interface NudgeRun {
   entry: UndoEntry
@@ -75,6 +83,7 @@ export interface EditorCommandContext {
   // What commands keep between calls, apart from the state that screens see.
   readonly canvases: CanvasRegistry
   readonly pages: PageSession
+  readonly componentSync: ComponentSyncState
   readonly derivedChanges: DerivedChangeRecorder
   nudgeRun: NudgeRun | null
   textEditSnapshot: TextEditSnapshot | null

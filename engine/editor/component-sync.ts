@@ -50,36 +50,40 @@ function syncComponentsAround(context: EditorCommandContext, changedIds: readonl
   context.requestRender()
 }
 
-/** Returns `scheduleComponentSync`: all changes of one call stack lead to one sync per component. */
-export function createComponentSync(context: EditorCommandContext): (changedId: NodeId) => void {
-  const pendingIds = new Set<NodeId>()
-  let isQueued = false
-  let isSyncing = false
-
-  function flush(): void {
-    isQueued = false
-    isSyncing = true
-    try {
-      if (context.derivedChanges.isSyncPaused) return
-      const changedIds = [...pendingIds]
-      pendingIds.clear()
-      syncComponentsAround(context, changedIds)
-    } finally {
-      isSyncing = false
-      context.derivedChanges.settle()
-    }
-  }
-
-  return (changedId) => {
-    // The nodes that a sync creates or lays out must not schedule another one.
-    if (isSyncing || context.derivedChanges.isSyncSuspended) return
-    if (!isQueued) queueMicrotask(flush)
-    isQueued = true
-    pendingIds.add(changedId)
+function flushComponentSync(context: EditorCommandContext): void {
+  const sync = context.componentSync
+  sync.isRunning = true
+  try {
+    if (sync.isPaused) return
+    const changedIds = [...sync.pendingIds]
+    sync.pendingIds.clear()
+    syncComponentsAround(context, changedIds)
+  } finally {
+    sync.isRunning = false
+    context.derivedChanges.settle()
   }
 }
 
-/** Keeps nodes that may yet be discarded out of the instances, from which no sync would remove them. */
+/** All changes of one call stack lead to one sync per component. */
+export function scheduleComponentSync(context: EditorCommandContext, changedId: NodeId): void {
+  const sync = context.componentSync
+  // The nodes that a sync creates or lays out must not schedule another one.
+  if (sync.isRunning || context.derivedChanges.isSyncSuspended) return
+  sync.pendingIds.add(changedId)
+  if (sync.isQueued) return
+  sync.isQueued = true
+  queueMicrotask(() => {
+    sync.isQueued = false
+    flushComponentSync(context)
+  })
+}
+
+/**
+ * A pause keeps nodes that may yet be discarded out of the instances, from which no sync would
+ * remove them. Its end syncs at once, so that the copies join the latest undo entry even when an
+ * undo or another edit follows in the same call stack.
+ */
 export function setComponentSyncPaused(context: EditorCommandContext, isPaused: boolean): void {
-  context.derivedChanges.isSyncPaused = isPaused
+  context.componentSync.isPaused = isPaused
+  if (!isPaused) flushComponentSync(context)
 }

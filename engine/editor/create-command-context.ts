@@ -58,6 +58,7 @@ export function createCommandContext(
     }),
     canvases: { library: null, renderers: new Set(), current: null, textEditor: null },
     pages: { viewports: new Map(), switchToken: 0, resetEpoch: 0, populationClient: null },
+    componentSync: { pendingIds: new Set(), isQueued: false, isRunning: false, isPaused: false },
     derivedChanges: new DerivedChangeRecorder(),
     nudgeRun: null,
     textEditSnapshot: null,

@@ -28,8 +28,6 @@ export class DerivedChangeRecorder {
   pending = noChanges()
   /** While set, node events schedule no sync. */
   isSyncSuspended = false
-  /** While set, a scheduled sync waits for the first node event after the pause. */
-  isSyncPaused = false
   private latest: LatestEntry | 'undo or redo' | null = null
   /** Raised by each sync that follows an edit without an entry, such as a step of a drag. */
   private syncVersion = 0

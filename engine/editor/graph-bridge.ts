@@ -2,16 +2,15 @@ import type { Unsubscribe } from '../document/records/emitter'
 import type { NodeId } from '../document/records/node-id'
 import { keysOf } from '../document/records/plain-data'
 import type { EditorCommandContext } from './command-context'
-import { createComponentSync } from './component-sync'
+import { scheduleComponentSync } from './component-sync'
 import { invalidateRendererCaches } from './renderer-caches'
 
 /** Turns the graph's node events into cache invalidation, editor events, instance syncs and renders. */
 export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
   const { renderers } = context.canvases
-  const scheduleComponentSync = createComponentSync(context)
 
   function afterChange(id: NodeId): void {
-    scheduleComponentSync(id)
+    scheduleComponentSync(context, id)
     context.requestRender()
   }
 

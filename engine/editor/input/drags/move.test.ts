@@ -158,6 +158,19 @@ describe.each(['NONE', 'HORIZONTAL'] as const)(
       expect(instance.opacity).toBe(0.5)
     })
 
+    test('an undo that ends the drag can be redone and undone again', async () => {
+      const { editor, graph, mouse, sync, before } = await setUp()
+      editor.onEditorEvent('history:will-change', mouse.up)
+      mouse.down([25, 25], { altKey: true })
+      mouse.move([125, 25], { altKey: true })
+      for (const step of [editor.undoAction, editor.redoAction, editor.undoAction]) {
+        await sync()
+        step()
+      }
+      await sync()
+      expect(documentState(graph)).toEqual(before)
+    })
+
     test.each<[XY, number]>([
       [[125, 25], 2],
       [[25, 425], 1],

@@ -153,14 +153,21 @@ function previewPositions({ graph }: Editor, { originals }: MoveDrag, pageDelta:
   }
 }
 
-export function finishMove({ editor, keepParents }: ToolContext, drag: MoveDrag): void {
+export function finishMove(context: ToolContext, drag: MoveDrag): void {
+  try {
+    dropNodes(context, drag)
+  } finally {
+    if (drag.duplicatedPreviousSelection) context.editor.setComponentSyncPaused(false)
+  }
+}
+
+function dropNodes({ editor, keepParents }: ToolContext, drag: MoveDrag): void {
   const { graph } = editor
   const { originals, duplicatedPreviousSelection } = drag
   const { dropTargetId, layoutInsertIndicator } = editor.state
   editor.setLayoutInsertIndicator(null)
   editor.setSnapGuides([])
   editor.setDropTarget(null)
-  if (duplicatedPreviousSelection) editor.setComponentSyncPaused(false)
   if (!drag.moving) return
 
   const nodes = existingNodes(graph, originals.keys())
