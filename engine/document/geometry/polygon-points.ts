@@ -3,7 +3,8 @@ import type { LocalPoint } from '../records/point'
 import type { SceneNode } from '../records/scene-node'
 
 const MIN_POINT_COUNT = 3
-const MAX_POINT_COUNT = 300
+/** Uniting a star with its stroke, as a boolean does when it is drawn, takes seconds beyond this. */
+const MAX_POINT_COUNT = 100
 
 /** Bounds the count of a pasted or imported shape, which could otherwise hang every frame. */
 export function limitPointCount(count: number): number {

@@ -85,6 +85,7 @@ test('values that only an import brings come back equal', () => {
   expect(nodes[0]!.fields).toEqual(fieldsOf(node))
 })
 
+const MAX_INT32 = 2 ** 31 - 1
 const ORIGIN = { x: 0, y: 0 }
 const networkEndingAt = (end: number) => ({
   vertices: [ORIGIN, ORIGIN],
@@ -93,7 +94,12 @@ const networkEndingAt = (end: number) => ({
 })
 
 test.each([
-  ['a huge point count', { pointCount: 2 ** 33 }, { pointCount: 300 }],
+  ['a huge point count', { pointCount: 2 ** 33 }, { pointCount: 100 }],
+  [
+    'a number beyond the 32 bits of the .fig form',
+    { fontWeight: 2 ** 33, maxLines: 2 ** 33, layoutGrids: [{ numSections: 2 ** 33 }] },
+    { fontWeight: MAX_INT32, maxLines: MAX_INT32, layoutGrids: [{ numSections: MAX_INT32 }] },
+  ],
   ['a segment without its vertex', { vectorNetwork: networkEndingAt(2) }, {}],
 ])('%s does not reach the document', (_name, record, fields) => {
   const html = uncompressed({ format: 'tessaline/v1', nodes: [{ type: 'STAR', ...record }] })

@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { clamp } from '../../document/records/clamp'
 import type { BlendMode, EffectType, FillType, StrokeJoin } from '../../document/records/paint'
 import { hasAllVertices } from '../../document/records/vector-network'
 
@@ -11,6 +12,11 @@ export const UnknownRecord = v.record(v.string(), v.unknown())
 
 /** Files can hold NaN, and one such number must not cost a layer the whole list around it. */
 const Float = v.union([v.number(), v.nan()])
+/** The .fig form holds these numbers in 32 bits, so a larger one would make every later copy fail. */
+export const Int32 = v.pipe(
+  Float,
+  v.transform((value) => clamp(value, -(2 ** 31), 2 ** 31 - 1)),
+)
 const Index = v.pipe(v.number(), v.integer(), v.minValue(0))
 const Bytes = v.custom<Uint8Array>((value) => value instanceof Uint8Array)
 const Point = v.object({ x: Float, y: Float })
@@ -74,7 +80,10 @@ export const EffectSchema = v.object({
   showShadowBehindNode: v.optional(v.boolean()),
 })
 
-export const LayoutGridSchema = v.looseObject({ color: v.optional(Color) })
+export const LayoutGridSchema = v.looseObject({
+  color: v.optional(Color),
+  ...v.entriesFromList(['count', 'numSections'], v.optional(Int32)),
+})
 
 export const GeometryPathSchema = v.object({
   windingRule: WindingRule,
@@ -107,7 +116,8 @@ export const CharacterStyleSchema = v.object({
   textDecorationStyle: v.picklist(['SOLID', 'WAVY', 'DOTTED']),
   fontVariations: v.array(v.object({ axis: v.string(), value: Float })),
   fontFeatures: v.array(v.object({ tag: v.string(), enabled: v.boolean() })),
-  ...v.entriesFromList(['fontWeight', 'fontSize', 'letterSpacing'], Float),
+  fontWeight: Int32,
+  ...v.entriesFromList(['fontSize', 'letterSpacing'], Float),
   ...v.entriesFromList(['italic', 'textDecorationSkipInk'], v.boolean()),
   ...v.entriesFromList(
     ['lineHeight', 'textDecorationThickness', 'textUnderlineOffset'],

@@ -51,6 +51,13 @@ test('an operand without a fill counts with its interior and its stroke', () => 
   )
 })
 
+test("an operand's stroke is bounded, so that a huge one can't hang the frame", () => {
+  const children: NodeSpec[] = [{ type: 'RECTANGLE', strokes: [stroke(2 ** 33)] }]
+  deleteAfter(resultOf({ children })!, (path) =>
+    expect([-1e5, -1e7].map((x) => path.contains(x, 50))).toEqual([true, false]),
+  )
+})
+
 test('without visible children the result is the stored geometry, if any', () => {
   const children: NodeSpec[] = [{ type: 'RECTANGLE', visible: false }]
   const triangle = geometryPath(['moveTo', 0, 0], ['lineTo', 9, 0], ['lineTo', 0, 7], ['close'])

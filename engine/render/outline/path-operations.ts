@@ -15,6 +15,9 @@ const PATH_OPS = {
   EXCLUDE: 'XOR',
 } as const
 
+/** Pasted data can hold any width, and path operations hang on the outline of a far wider stroke. */
+const MAX_STROKE_WIDTH = 1e6
+
 export type OutlineContext = Pick<PaintContext, 'graphicsLibrary' | 'paths' | 'text' | 'graph'>
 
 /** Functions that take a scope return paths that belong to it, or to a cache: never delete them. */
@@ -46,7 +49,7 @@ export function outlineStroke(scope: OutlineScope, path: Path, width: number): P
   const { StrokeCap, StrokeJoin } = scope.graphicsLibrary
   return scope.own(
     path.makeStroked({
-      width,
+      width: Math.min(width, MAX_STROKE_WIDTH),
       cap: StrokeCap.Butt,
       join: StrokeJoin.Miter,
       miter_limit: DEFAULT_MITER_LIMIT,

@@ -34,7 +34,7 @@ test.each<[string, NodeChange, object]>([
     { type: 'STAR', count: 7, starInnerScale: 0.25 },
     { pointCount: 7, starInnerRadius: 0.25 },
   ],
-  ['a huge point count', { type: 'STAR', count: 2 ** 32 - 1 }, { pointCount: 300 }],
+  ['a huge point count', { type: 'STAR', count: 2 ** 32 - 1 }, { pointCount: 100 }],
   [
     'NaN as the counter axis gap',
     { stackMode: 'HORIZONTAL', stackSpacing: 8, stackCounterSpacing: Number.NaN },
