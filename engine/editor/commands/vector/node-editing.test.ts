@@ -159,6 +159,12 @@ test.each([
   ])
 })
 
+test('removing an end of an open hole keeps the hole', () => {
+  const { editor, edit } = editing(`${SQUARE}M9 9L9 50L50 50L50 9`)
+  editor.nodeEditRemoveVertex(4)
+  expect(vectorNetworkToPathData(edit)).toEqual(['M0 0L100 0L100 100L0 100L0 0ZM9 50L50 50L50 9'])
+})
+
 test.each([
   ['of one chain closes it', 'M0 0L100 0L100 100L5 5', 3, 0, 'M0 0L100 0L100 100L0 0Z', 1],
   ['of two chains makes one', 'M0 0L50 0M100 0L55 0', 1, 3, 'M0 0L55 0L100 0', 0],

@@ -1,6 +1,6 @@
 import { handlesAt, type VectorHandle } from '../../../../document/geometry/vector-handles'
 import type { VectorNetwork } from '../../../../document/records/vector-network'
-import { isClosedLoop, reverseSegment } from './walk'
+import { isClosedLoop, isConnectedLoop, reverseSegment } from './walk'
 
 /** Joins the two segments that meet at the vertex; any other number of them goes with it. */
 export function removeVertex(network: VectorNetwork, vertexIndex: number): void {
@@ -28,17 +28,19 @@ function joinSegments(network: VectorNetwork, kept: VectorHandle, dropped: Vecto
   removeSegments(network, new Set([dropped.segmentIndex]))
 }
 
-/** Renumbers the loops, and drops those that no longer close and the regions left without one. */
+/** Renumbers the loops, and drops those that broke and the regions left without one. */
 function removeSegments(network: VectorNetwork, removed: ReadonlySet<number>): void {
   const remaining = [...network.segments.keys()].filter((index) => !removed.has(index))
   const newIndices = new Map(remaining.map((oldIndex, newIndex) => [oldIndex, newIndex]))
+  const before = { ...network }
   network.segments = network.segments.filter((_, index) => !removed.has(index))
   for (const region of network.regions) {
     region.loops = region.loops.flatMap((oldLoop) => {
       const loop = oldLoop.flatMap((index) => newIndices.get(index) ?? [])
-      // An imported loop may have a gap from the start; it stays unless it lost a segment.
       const isIntact = loop.length > 0 && loop.length === oldLoop.length
-      return isIntact || isClosedLoop(network, loop) ? [loop] : []
+      // An imported loop may have had a gap from the start, and may lose the segments beside it.
+      const isWhole = isClosedLoop(before, oldLoop) ? isClosedLoop : isConnectedLoop
+      return isIntact || isWhole(network, loop) ? [loop] : []
     })
   }
   network.regions = network.regions.filter(({ loops }) => loops.length > 0)

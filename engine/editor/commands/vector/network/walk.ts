@@ -53,10 +53,14 @@ export function loopVertices({ segments }: VectorNetwork, loop: readonly number[
   return vertices
 }
 
+/** Whether the loop is one line, closed or with a gap between its ends. */
+export function isConnectedLoop(network: VectorNetwork, loop: readonly number[]): boolean {
+  const vertices = loopVertices(network, loop)
+  const walk = segmentsAt(network.segments, loop)
+  return walk.length > 0 && walk.every((segment, step) => touchesVertex(segment, vertices[step]!))
+}
+
 export function isClosedLoop(network: VectorNetwork, loop: readonly number[]): boolean {
   const vertices = loopVertices(network, loop)
-  const isConnected = segmentsAt(network.segments, loop).every((segment, step) =>
-    touchesVertex(segment, vertices[step]!),
-  )
-  return isConnected && vertices.length > 0 && vertices[0] === vertices.at(-1)
+  return isConnectedLoop(network, loop) && vertices[0] === vertices.at(-1)
 }
