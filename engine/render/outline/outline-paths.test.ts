@@ -58,6 +58,14 @@ test("an operand's stroke is bounded, so that a huge one can't hang the frame", 
   )
 })
 
+test('the stroke of a tiny circle is outlined as a circle', () => {
+  const circle: NodeSpec = { type: 'ELLIPSE', width: 3, height: 3, strokes: [stroke(1)] }
+  deleteAfter(resultOf({ children: [circle] })!, (path) => {
+    const diagonal = (radius: number) => 1.5 + radius * Math.SQRT1_2
+    expect([1.98, 2.02].map(diagonal).map((at) => path.contains(at, at))).toEqual([true, false])
+  })
+})
+
 test('without visible children the result is the stored geometry, if any', () => {
   const children: NodeSpec[] = [{ type: 'RECTANGLE', visible: false }]
   const triangle = geometryPath(['moveTo', 0, 0], ['lineTo', 9, 0], ['lineTo', 0, 7], ['close'])

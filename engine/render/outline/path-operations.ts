@@ -1,5 +1,6 @@
 import type { Path } from 'canvaskit-wasm'
 import type { Matrix3 } from '../../document/geometry/matrix3'
+import { clamp } from '../../document/records/clamp'
 import { DEFAULT_MITER_LIMIT } from '../../document/records/paint'
 import type { BooleanOperation } from '../../document/records/scene-node'
 import type { WindingRule } from '../../document/records/vector-network'
@@ -14,6 +15,9 @@ const PATH_OPS = {
   INTERSECT: 'Intersect',
   EXCLUDE: 'XOR',
 } as const
+/** An outline may be off by 0.25 / precision, which at precision 1 squares a tiny circle. */
+const UNIT_WIDTH_PRECISION = 16
+const MAX_PRECISION = 64
 
 /** Pasted data can hold any width, and path operations hang on the outline of a far wider stroke. */
 const MAX_STROKE_WIDTH = 1e6
@@ -53,7 +57,7 @@ export function outlineStroke(scope: OutlineScope, path: Path, width: number): P
       cap: StrokeCap.Butt,
       join: StrokeJoin.Miter,
       miter_limit: DEFAULT_MITER_LIMIT,
-      precision: 1,
+      precision: clamp(UNIT_WIDTH_PRECISION / width, 1, MAX_PRECISION),
     }),
   )
 }
