@@ -4,8 +4,9 @@ import { distanceBetween } from '../../document/geometry/vector-math'
 import type { Point } from '../../document/records/point'
 import type { VectorNetwork } from '../../document/records/vector-network'
 import type { GraphicsLibrary } from '../library/graphics-library'
-import { appendOpenChains, farVertex, incidentSegments, walkUnvisited } from './network-paths'
+import { farVertex, incidentSegments, walkUnvisited } from './network-paths'
 import { buildPath } from './path-sink'
+import { vectorStrokePath } from './stroke-path'
 
 const MIN_BAND_VERTICES = 6
 const SHARP_TURN_RADIANS = Math.PI / 3
@@ -20,8 +21,9 @@ const FIT_TOLERANCE_RATIO = 0.01
 export function makeDashedCenterLine(library: GraphicsLibrary, network: VectorNetwork): Path {
   const outline = closedOutline(network)
   const points = outline && isBand(outline) ? centerPoints(outline) : null
+  // Without the regions: an edge that two of them share would be dashed twice, out of step.
+  if (!points) return vectorStrokePath(library, { ...network, regions: [] })
   return buildPath(library, (builder) => {
-    if (!points) return appendOpenChains(builder, network.segments, network.vertices)
     const circle = fitCircle(points)
     if (circle) appendArc(builder, circle, points)
     else

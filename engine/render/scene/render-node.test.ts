@@ -260,6 +260,12 @@ const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
     },
     path('M20 20H60V60Z') + path('M20 20H60V60ZM20 100H100V20M60 60H100V100H60', outline(8)),
   ],
+  'dashes run around the corners of every subpath': [
+    vector('M15 15H50V105H15ZM70 15H105V105H70Z', {
+      strokes: [stroke(8, { dashPattern: [40, 20] })],
+    }),
+    path('M15 15H50V105H15ZM70 15H105V105H70Z', outline(8, 'stroke-dasharray="40 20"')),
+  ],
   'dashes follow the middle of a band': [
     vector('M10 50H40H80H110V60H80H40H10Z', { strokes: [stroke(4, { dashPattern: [20, 20] })] }),
     path('M10 55H110', outline(4, 'stroke-dasharray="20"')),
