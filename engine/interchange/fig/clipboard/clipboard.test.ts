@@ -5,7 +5,7 @@ import { absoluteTransform } from '../../../document/geometry/node-transform'
 import { SceneGraph } from '../../../document/graph/scene-graph'
 import { subtreeNodes } from '../../../document/graph/traversal'
 import { overrideKeyOf } from '../../../document/records/component-fields'
-import { solidFill } from '../../../document/records/paint'
+import { type NodeStroke, solidFill } from '../../../document/records/paint'
 import { pickKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode, SceneNodeType } from '../../../document/records/scene-node'
 import { geometryPath, graphFixture, redFills } from '../../../document/testing/graph-fixture'
@@ -130,6 +130,17 @@ test.each([1, 2, 3, 4])('random trees come back as they were (seed %i)', async (
       absoluteTransform(graph.getNode(id)!, graph).map((value) => expect.closeTo(value, 2)),
     )
   }
+})
+
+test("a stroke's own cap, join and dashes survive a copy", async () => {
+  const { graph, add } = graphFixture()
+  const line = { cap: 'ROUND', join: 'BEVEL', dashPattern: [4, 2] } satisfies Partial<NodeStroke>
+  const { color } = redFills()[0]!
+  const strokes: NodeStroke[] = [
+    { color, weight: 2, opacity: 1, visible: true, align: 'CENTER', ...line },
+  ]
+  const { pasted } = await copyAndPaste(graph, [add('VECTOR', { strokes })])
+  expect(pasted[0]!.strokes).toMatchObject([line])
 })
 
 test('a text goes out with its glyphs, an automatic line height and only known feature tags', async () => {

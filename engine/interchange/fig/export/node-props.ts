@@ -81,19 +81,21 @@ export function strokesToKiwiPaints(context: FigExportContext, node: SceneNode):
   return bindPaints(context, node, 'strokes', paints)
 }
 
-/** The format has one weight and one alignment for all of a node's strokes. */
+/** The format has one weight, alignment, cap, join and dash pattern for all of a node's strokes. */
 function serializeStrokes(context: FigExportContext, node: SceneNode): NodeChange {
-  const { strokeJoin, strokeMiterLimit } = node
+  const { strokeMiterLimit } = node
+  const [stroke] = node.strokes
+  const strokeJoin = stroke?.join ?? node.strokeJoin
   const raw = liveRawNodeFields(node)
   return {
     strokePaints: nonEmpty(strokesToKiwiPaints(context, node)),
-    strokeWeight: node.strokes[0]?.weight,
-    strokeAlign: node.strokes[0]?.align,
-    strokeCap: unless('NONE', node.strokeCap),
+    strokeWeight: stroke?.weight,
+    strokeAlign: stroke?.align,
+    strokeCap: unless('NONE', stroke?.cap ?? node.strokeCap),
     strokeJoin: 'strokeJoin' in raw ? strokeJoin : unless('MITER', strokeJoin),
     miterLimit:
       'miterLimit' in raw ? strokeMiterLimit : unless(DEFAULT_MITER_LIMIT, strokeMiterLimit),
-    dashPattern: nonEmpty(node.dashPattern),
+    dashPattern: nonEmpty(stroke?.dashPattern ?? node.dashPattern),
     ...(node.independentStrokeWeights && {
       borderStrokeWeightsIndependent: true,
       ...pickKeys(node, BORDER_WEIGHTS),
