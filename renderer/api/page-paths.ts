@@ -2,7 +2,7 @@ export function projectPath(projectId: string): string {
   return `/agent?project_id=${encodeURIComponent(projectId)}`
 }
 
-/** For a project that holds layer work only. */
+/** The path of a project that holds only layer work. */
 export function layerProjectPath(projectId: string): string {
   return `/agent/layer-editor/project/${encodeURIComponent(projectId)}`
 }

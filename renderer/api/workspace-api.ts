@@ -227,7 +227,7 @@ export function postDirectionSelection(
   return postForProject(`${directionPath(projectId, directionId)}/select`, {})
 }
 
-/** The key is per manifest, so a second click after a lost response gets the same job. */
+/** Uses one idempotency key per manifest, so a retry after a lost response gets the same job. */
 export function postGenerate(
   projectId: string,
   spec: ImageSpec,

@@ -35,7 +35,7 @@ export interface LocalSourceEvents {
   onPreview: (url: string) => void
 }
 
-// Module state, because the editor is loaded separately and has its own React root.
+// This is module state because the editor is loaded separately and has its own React root.
 let installed: LayerHost | null = null
 
 export function setLayerHost(host: LayerHost | null): void {

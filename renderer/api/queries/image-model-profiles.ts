@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { desktopClient } from '../client/desktop-client'
 
-/** Invalidate it after changing a profile. */
+/** Invalidate this query after changing a profile. */
 export const imageModelProfilesQuery = {
   queryKey: ['desktop-image-models'],
   queryFn: () => desktopClient.models.list(),

@@ -27,7 +27,7 @@ const MessageTypeSchema = openEnum<
   | 'billing_estimate'
   | 'workflow_status'
   | 'user_direction_choice'
-  // Created only by the client.
+  // Only the client creates the following types.
   | 'prompt_regeneration_request'
   | 'revision_request'
 >()

@@ -10,7 +10,7 @@ export const DesignDirectionSchema = openObject({
   scene: maybeString,
   reason: maybeString,
   keywords: maybe(listOf(v.string())),
-  // A malformed plan keeps its position, from which the later plans may take their numbers.
+  // A malformed plan stays in the list: plans without an index are numbered by position.
   image_plans: maybe(v.array(v.fallback(ImagePlanSchema, {}))),
   created_at: maybeString,
 })

@@ -21,14 +21,14 @@ export type DesignerRecommendation = v.InferOutput<typeof DesignerRecommendation
 
 /** Whether the selected designer suits the brief, and who would suit it better. */
 export const RoutingEvaluationSchema = openObject({
-  /** Any other value means that the current designer can continue. */
+  /** Any value but these two means that the current designer can continue. */
   action: v.fallback(openEnum<'recommend' | 'routing_unavailable'>(), ''),
   recommendations: maybe(listOf(DesignerRecommendationSchema)),
   assistant_text: maybeString,
   prompt_readiness: maybe(
     openObject({ eligible: maybeBoolean, score: maybeNumber, threshold: maybeNumber }),
   ),
-  /** With an eligible brief, allows generating without proposals. */
+  /** Lets an eligible brief be generated without proposals. */
   direct_generation_token: maybeString,
 })
 export type RoutingEvaluation = v.InferOutput<typeof RoutingEvaluationSchema>

@@ -21,7 +21,7 @@ export const ImagePlanSchema = openObject({
   description: planText,
   scene: planText,
   generation_mode: maybe(v.picklist(GENERATION_MODES)),
-  /** In pixels, such as "1024x1536". */
+  /** The image size in pixels, such as "1024x1536". */
   size: planText,
   metadata: maybe(v.record(v.string(), v.unknown())),
   angle: planText,

@@ -9,7 +9,7 @@ export type AssetType =
   | 'desktop_local_generation'
   | 'layer_overlay_image'
 
-// Not `maybeString`: assets are passed on to the host, whose record has no nulls.
+// `maybeString` would keep nulls, and assets are passed on to the host, whose record has none.
 const optionalString = v.fallback(v.optional(v.string()), undefined)
 
 /** A file that belongs to a project or is attached to a brief. */

@@ -20,7 +20,7 @@ export function trimmedPlanField(plan: ImagePlan | undefined, key: keyof ImagePl
   return typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
 }
 
-/** Such a direction cannot generate until the project has a manifest. */
+/** A direction with a unified plan cannot generate until the project has a manifest. */
 export function isUnifiedProposalDirection(direction: DesignDirection): boolean {
   return (direction.image_plans ?? []).some(isUnifiedPlan)
 }

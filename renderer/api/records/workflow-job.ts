@@ -55,7 +55,7 @@ export const WorkflowJobSchema = openObject({
   partial_result_count: maybeNumber,
   image_request_counts: maybe(ImageRequestCountsSchema),
   required_capability: maybeString,
-  /** As of the runtime's `server_time`. */
+  /** The elapsed time as of the runtime's `server_time`. */
   elapsed_seconds: maybeNumber,
   retryable: maybeBoolean,
   cancelable: maybeBoolean,

@@ -7,7 +7,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a save that hangs cancels the close and warns until it arrives', async () => {
+test('a save that hangs cancels the close and warns until it succeeds', async () => {
   vi.useFakeTimers()
   const window = Object.assign(new EventTarget(), { close: vi.fn() })
   vi.stubGlobal('window', window)

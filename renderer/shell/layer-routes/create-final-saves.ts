@@ -12,9 +12,9 @@ interface SaveWarning {
 }
 
 interface TrackOptions {
-  /** Pass it when the window is already closing. */
+  /** The `beforeunload` event, if the window is already closing. */
   unloadEvent?: BeforeUnloadEvent
-  /** The user has started the save again, so a copy of the document read since is out of date. */
+  /** Called when the user retries the save, which outdates any copy of the document read since. */
   onRetry?: () => void
 }
 
@@ -25,9 +25,11 @@ export interface FinalSaves {
    * warning and cancels the close; the next close goes through.
    */
   track(save: FinalSave, options?: TrackOptions): void
-  /** Resumes the close or reload that the page has blocked, once the pending saves have succeeded. */
+  /**
+   * Resumes the close or reload that the page has blocked, once the pending saves have succeeded.
+   */
   resumeUnload(): void
-  /** Await it before reading a document, which would otherwise be out of date. */
+  /** Resolves when no save is pending. Await it before reading a document. */
   settled(): Promise<void>
   /** Like `settled`, but also waits until no failed save can be retried anymore. */
   finished(): Promise<void>
@@ -87,7 +89,7 @@ export function createFinalSaves(): FinalSaves {
     const outcome = new Promise<boolean>((resolve) => {
       const report = (failure: FailedSave | null) => {
         clearTimeout(timer)
-        // A slow save reports twice.
+        // A slow save reports twice: when it times out and when it ends.
         dismiss(id)
         if (failure) warn(id, failure, onRetry)
         resolve(!failure)

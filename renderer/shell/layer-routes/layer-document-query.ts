@@ -31,7 +31,7 @@ export function useLayerDocument(documentId: string) {
   return query
 }
 
-/** An editor that shows the document starts over with the new copy. */
+/** Refetches the document; an editor that shows it restarts with the new copy. */
 export function refetchLayerDocument(queryClient: QueryClient, documentId: string): void {
   void queryClient.invalidateQueries({ queryKey: layerDocumentKey(documentId) })
 }

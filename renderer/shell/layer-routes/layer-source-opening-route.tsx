@@ -26,7 +26,7 @@ export function LayerSourceOpeningRoute() {
         onStage: setStage,
         onPreview: setPreview,
       }),
-    // Cached forever, so that returning to this URL creates no second document.
+    // The result never goes stale, so returning to this URL creates no second document.
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: Number.POSITIVE_INFINITY,
     retry: false,

@@ -49,7 +49,7 @@ async function toDocumentSource(
   return host.prepareLocalSource(id, projectId, events)
 }
 
-/** Uploading a local image changes the project. */
+/** Invalidates the project's queries, which the upload of a local image makes stale. */
 function refreshProject(queryClient: QueryClient, projectId: string): void {
   const staleKeys = [
     projectAssetsKey(projectId),

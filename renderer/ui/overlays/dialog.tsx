@@ -6,7 +6,7 @@ interface DialogProps {
   title: string
   /** Without it only the dialog's actions can close it. */
   onClose?: () => void
-  /** For dialogs that hold no input to lose. */
+  /** Set it only on dialogs that hold no input to lose. */
   closeOnBackdrop?: boolean
   /** Also blurs the page behind it. */
   blocking?: boolean

@@ -92,7 +92,7 @@ function PopoverPanel({
     onClose()
   }
 
-  // Not `initialFocus`: that runs a frame later and would take the focus from a child that set it.
+  // `initialFocus` would run a frame later and take the focus from a child that set it.
   useEffect(() => {
     if (!panel?.contains(document.activeElement)) panel?.focus({ preventScroll: true })
   }, [panel])

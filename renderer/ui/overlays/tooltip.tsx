@@ -43,7 +43,8 @@ export function Tooltip({ children, ...bubble }: TooltipProps & { children: Reac
   )
 }
 
-// A component of its own, so that the hundreds of hidden tooltips in a list run no positioning hooks.
+// The bubble is a separate component, so that hidden tooltips (hundreds in a list) run no
+// positioning hooks.
 function TooltipBubble({ text, placement, anchor }: TooltipProps & { anchor: Element }) {
   const { floatingStyles, refs } = useFloating({
     elements: { reference: anchor },

@@ -20,7 +20,7 @@ export function arrowControlPoint({ x, y, endX = x, endY = y }: Arrow): ImagePoi
   }
 }
 
-/** In image pixels. */
+/** The line width of arrows, in image pixels. */
 export function markLineWidth(image: Size): number {
   return Math.max(2, 0.005 * Math.min(image.width, image.height))
 }

@@ -6,7 +6,7 @@ import { clampToRange, type Size } from './spaces'
 
 const FIT_MARGIN = 24
 
-/** In viewport pixels, relative to the image's top-left corner. */
+/** Bounds in viewport pixels, relative to the image's top-left corner. */
 interface AnnotationBounds extends Size {
   readonly left: number
   readonly top: number

@@ -21,8 +21,8 @@ function arrow(x: number, y: number, endX: number, endY: number, text = ''): Ima
 test.each([
   ['to the right', arrow(0.2, 0.5, 0.6, 0.5), { x: 0.4, y: 0.436 }],
   ['to the left', arrow(0.6, 0.5, 0.2, 0.5), { x: 0.4, y: 0.436 }],
-  ['that is short by the minimum', arrow(0.5, 0.5, 0.6, 0.5), { x: 0.55, y: 0.465 }],
-  ['that is long by the maximum', arrow(0, 0.5, 1, 0.5), { x: 0.5, y: 0.41 }],
+  ['by the minimum when it is short', arrow(0.5, 0.5, 0.6, 0.5), { x: 0.55, y: 0.465 }],
+  ['by the maximum when it is long', arrow(0, 0.5, 1, 0.5), { x: 0.5, y: 0.41 }],
   ['of no length', arrow(0.5, 0.5, 0.5, 0.5), { x: 0.5, y: 0.5 }],
 ])('bends an arrow %s', (_, annotation, { x, y }) => {
   const control = arrowControlPoint(annotation)

@@ -36,7 +36,7 @@ export function PaneResizer({ hiddenSide, onHiddenSideChange }: PaneResizerProps
     panelOf(separator).style.setProperty(CHAT_WIDTH_PROPERTY, `${clamp(width, min, max)}px`)
   }
 
-  // A layout effect, so that the observer disconnects before the ref is cleared.
+  // A layout effect's cleanup disconnects the observer before the ref is cleared.
   useLayoutEffect(() => {
     const element = separator.current!
     const observer = new ResizeObserver(() => {

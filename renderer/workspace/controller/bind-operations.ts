@@ -33,7 +33,9 @@ export function bindOperations(workspace: Workspace) {
   return {
     editComposerText: (composerText: string) => store.setState({ composerText }),
     sendComposer: bind(sendComposer),
-    /** The exception: it also rejects, so that the upload queue can name the failed file. */
+    /**
+     * Unlike the other operations it rejects, so that the upload queue can name the failed file.
+     */
     uploadComposerFile: bind(uploadComposerFile),
     removeComposerAsset: bind(removeComposerAsset),
     chooseModel: bind(chooseModel),

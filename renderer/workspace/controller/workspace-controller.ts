@@ -31,7 +31,7 @@ export interface AgentWorkspaceController {
 
 interface WorkspaceControllerOptions {
   readonly queryClient: QueryClient
-  /** Path and query. */
+  /** The page's path and query. */
   readonly path: string
   readonly navigate: (path: string) => void
   readonly page: PageVisibility
@@ -62,7 +62,7 @@ export function createWorkspaceController(
     store,
     operations: bindOperations(workspace),
     start() {
-      // Not at creation: React may run the state initializer twice.
+      // Clearing waits for `start`: React may run the state initializer twice.
       if (store.getState().restored) clearRecoveryState()
       page.document.addEventListener('orvanta:update-prepare', onPrepareUpdate)
       unsubscribers = [

@@ -18,7 +18,7 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
       page: { document, window },
     }),
   )
-  // A layout effect, so that cached data is there for the first paint.
+  // A layout effect starts it, so that cached data is there for the first paint.
   useLayoutEffect(() => {
     controller.start()
     return controller.stop

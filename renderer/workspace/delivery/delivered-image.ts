@@ -67,7 +67,7 @@ function localVersion(image: LocalGeneration, saved: readonly LocalGeneration[])
   return 1 + new Set(batches.map(batchKey)).size
 }
 
-/** The same for images generated together from one prompt. */
+/** A key shared by the images that were generated together from one prompt. */
 export function batchKey(image: LocalGeneration): string {
   return image.regenerationBatchId || image.id
 }

@@ -8,7 +8,7 @@ export type ImageGroup = DeliveryGroup | LocalJobGroup
 export interface DeliveryGroup {
   readonly kind: 'delivery'
   readonly id: string
-  /** In milliseconds since the epoch; 0 if unknown. */
+  /** The creation time in milliseconds since the epoch; 0 if unknown. */
   readonly createdAt: number
   readonly images: readonly DeliveredImage[]
   /** The card's subtitle, such as the revision round. */

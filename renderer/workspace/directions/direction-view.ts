@@ -4,7 +4,7 @@ import type { DirectionStage } from './direction-stage'
 
 /** The prompt drafts and the actions on them. */
 export interface PromptEditing {
-  /** By prompt key. */
+  /** The draft texts, by prompt key. */
   readonly drafts: Readonly<Record<string, string>>
   readonly saving: boolean
   /** Delivered plans whose prompts are unlocked for regeneration. */

@@ -9,7 +9,7 @@ import { planNumber, promptKey } from './prompt-key'
 
 interface PlanPromptProps extends DirectionView {
   plan: ImagePlan
-  /** 1-based. */
+  /** The plan's 1-based position. */
   position: number
   hasMultiplePlans: boolean
 }

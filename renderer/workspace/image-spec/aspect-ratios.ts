@@ -8,7 +8,7 @@ import type { ImageAspectRatio } from '../../api/records/image-spec'
 
 export const IMAGE_RESOLUTION_TIERS: readonly ImageResolutionTier[] = ['1K', '2K', '4K']
 
-/** In display order. */
+/** The selectable ratios, in display order. */
 export const ASPECT_RATIO_OPTIONS: readonly { value: ImageAspectRatio; label: string }[] = [
   { value: 'auto', label: '智能' },
   { value: '1:1', label: '1:1' },

@@ -29,7 +29,7 @@ function ModelHint() {
   )
   if (!missing) return null
   return (
-    // Delayed: the profiles may still be loading.
+    // The hint is delayed because the profiles may still be loading.
     <div className="floating-hint ov-delayed">
       <Button icon={Cpu} onClick={() => navigate('/models')}>
         先配置本机图片模型

@@ -31,7 +31,7 @@ export function useSidebarHistory() {
   }
 
   const { entries, index } = history
-  // `history.back()` is right only until the first navigation within the application.
+  // Back falls through to the browser's history only until the first in-app navigation.
   const canLeaveApp = entries.length === 1 && window.history.length > 1
   return {
     canGoBack: index > 0 || canLeaveApp,

@@ -12,7 +12,7 @@ test.each([
     spec: { image_resolution_tier: '1K', image_aspect_ratio: '4:5' },
   },
   {
-    // The project's designer, not the page's default one.
+    // "current" means the project's designer, not the page's default one.
     routing: 'recommend' as const,
     choose: 'current',
     sent: { designer_id: 'mobai', use_designer_default_image_spec: true },
@@ -73,7 +73,7 @@ test('a selection whose response was lost is not offered again', async () => {
   const { id } = control.seedProject({ state: 'designer_choice' }).project
   const { operations, until } = openWorkspace(`/agent?project_id=${id}`)
   await until((current) => localConversation(current).routing.evaluation)
-  // Twice, because the client retries once by itself.
+  // Two responses are dropped, because the client retries once by itself.
   for (let count = 0; count < 2; count += 1) control.dropNext({ ...SELECTION, when: 'after' })
   await operations.chooseDesigner()
   await until((current) => current.runtime.job?.status === 'running')

@@ -28,7 +28,7 @@ export async function submitLocalGeneration(
   spec: ImageSpec,
 ): Promise<void> {
   const { store, queryClient } = workspace
-  // A mutation in the shared cache, so that a page opened in the meantime sees it as pending.
+  // The mutation is in the shared cache, so that a page opened meanwhile sees it as pending.
   const submission = queryClient.getMutationCache().build(queryClient, {
     mutationKey: LOCAL_SUBMISSION_KEY,
     networkMode: 'always',

@@ -47,7 +47,7 @@ export async function savePlanPrompts(
   await trackRequest(workspace, 'savePlanPrompts', project.id, async () => {
     try {
       const response = await enqueueManifestWrite(workspace, () => {
-        // Read here: a size change queued before this write may have rebased the edits.
+        // The hash is read inside the queue: an earlier size change may have rebased the edits.
         const { manifestSha } = workspace.store.getState().promptEditBase ?? base
         return patchPlanPrompts(project.id, direction.id, prompts, manifestSha)
       })

@@ -111,7 +111,7 @@ async function regeneratePlanLocally(
     markFailed(workspace, project.id)
     addErrorMessage(workspace, project.id, `本机图片重新生成失败：${errorMessageText(error)}`)
   }
-  // Also after a failure: the host keeps the images it has already generated.
+  // Refetch after a failure too: the host keeps the images it has already generated.
   void workspace.queryClient.invalidateQueries({ queryKey: localImagesKey(project.id) })
 }
 

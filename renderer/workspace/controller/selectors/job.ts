@@ -41,7 +41,7 @@ export function canCancelJob({ runtime: { job } }: WorkspaceState): boolean {
   return job?.status === 'queued' && job.cancelable === true
 }
 
-/** In milliseconds since the epoch. */
+/** The job's start time, in milliseconds since the epoch. */
 export function jobStartTime({ runtime }: WorkspaceState): number {
   return (runtime.receivedAt || Date.now()) - Math.max(0, runtime.job?.elapsed_seconds ?? 0) * 1000
 }

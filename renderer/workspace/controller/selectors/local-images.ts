@@ -5,7 +5,7 @@ export function areLocalJobsRunning({ localJobs }: WorkspaceState): boolean {
   return localJobs.some(isRunning)
 }
 
-/** A project has several only if the earlier ones ended with an unknown outcome. */
+/** The latest generation job. Earlier ones exist only if they ended with an unknown outcome. */
 export function lastGeneration(jobs: readonly LocalImageJob[]): LocalImageJob | undefined {
   return jobs.findLast((job) => job.kind === 'generation')
 }
@@ -15,7 +15,7 @@ export function isUnfinished(job: LocalImageJob | undefined): boolean {
   return job !== undefined && job.status !== 'succeeded' && job.status !== 'outcome_unknown'
 }
 
-/** Such a job locks the image spec, so that all its images have the same size. */
+/** An unfinished manifest job locks the image spec, so that all its images have the same size. */
 export function hasUnfinishedManifestJob(jobs: readonly LocalImageJob[]): boolean {
   const job = lastGeneration(jobs)
   return isUnfinished(job) && Boolean(job?.workflowManifestSha256)

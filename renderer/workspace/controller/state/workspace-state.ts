@@ -80,7 +80,7 @@ export interface WorkspaceState {
 export interface RuntimeState {
   readonly project: Project | undefined
   readonly job: WorkflowJob | undefined
-  /** In milliseconds since the epoch; 0 before the first response. */
+  /** The time of the last response, in epoch milliseconds; 0 before the first one. */
   readonly receivedAt: number
   readonly fetching: boolean
   /** The last fetch failed; the earlier data is kept. */
@@ -157,7 +157,7 @@ export interface WorkspaceToast {
 
 export interface LocalSubmission {
   readonly projectId: string
-  /** In milliseconds since the epoch. */
+  /** The start time, in milliseconds since the epoch. */
   readonly startedAt: number
 }
 

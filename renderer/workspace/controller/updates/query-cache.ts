@@ -55,7 +55,7 @@ function restartPendingPoll({ queryClient }: Workspace, projectId: string): void
   void queryClient.refetchQueries({ queryKey, exact: true, fetchStatus: 'fetching' })
 }
 
-/** Responses can arrive out of order. */
+/** Picks the later `updated_at`, because responses can arrive out of order. */
 function newerProject(cached: Project, received: Project): Project {
   return parseServerTime(received.updated_at) < parseServerTime(cached.updated_at)
     ? cached

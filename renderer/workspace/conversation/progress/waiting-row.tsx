@@ -15,7 +15,7 @@ interface WaitingRowProps {
   title: string
   detail?: string
   progress?: string
-  /** In milliseconds since the epoch. */
+  /** The start time, in milliseconds since the epoch. */
   startedAt?: number
   /** Set for a workflow job on the service. */
   workflow?: {

@@ -39,7 +39,7 @@ function SelectedArtwork({ selected }: { selected: DeliveredImage }) {
   const beginRevision = useBeginRevision(selected)
   const openLayerEditor = useLayerEditor()
   const watermarked = useWatermarkOffer()
-  // A URL, so that the preview stays put when a new image is selected.
+  // The state holds a URL, so that the preview keeps its image when another one is selected.
   const [previewUrl, setPreviewUrl] = useState<string>()
   const [isVipOfferOpen, setVipOfferOpen] = useState(false)
   const maximized = hiddenSide === 'chat'

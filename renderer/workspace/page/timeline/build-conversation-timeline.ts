@@ -12,7 +12,9 @@ export type TimelineEntry = { readonly key: string; readonly time: number } & (
   | { readonly kind: 'image'; readonly group: ImageGroup }
 )
 
-/** Messages, directions and images in chronological order; `pending` is the user's pending message. */
+/**
+ * Messages, directions and images in chronological order; `pending` is the user's pending message.
+ */
 export function buildConversationTimeline(
   messages: readonly ConversationMessage[],
   runtimeMessages: readonly RuntimeMessage[],
@@ -52,8 +54,8 @@ function localEntry(entry: RuntimeMessage) {
 }
 
 /**
- * Places it after all messages regardless of clock skew, but before the errors and images it
- * caused.
+ * Inserts the pending message after all other messages regardless of clock skew, but before the
+ * errors and images that it caused.
  */
 function insertPending(entries: readonly TimelineEntry[], pending: TimelineEntry): TimelineEntry[] {
   const previousIndex = entries.findLastIndex(
