@@ -31,7 +31,7 @@ export interface ImageModelProfileInput {
   supportsSequentialImageGeneration?: boolean
   parseAutoSizeFromImagePlan?: boolean
   sendAutoAspectResolutionAsSize?: boolean
-  /** Only when the user typed a new key. */
+  /** Present only when the user typed a new key. */
   apiKey?: string
 }
 

@@ -23,7 +23,7 @@ export type LayerBox = v.InferOutput<typeof LayerBoxSchema>
 const LayerTextFontSchema = openObject({
   family_id: maybeString,
   family: maybeString,
-  /** In pixels. */
+  /** The font size in pixels. */
   size: maybeNumber,
   weight: maybeNumber,
   italic: maybeBoolean,
@@ -89,7 +89,7 @@ const LayerNodeSchema = openObject({
   name: v.fallback(v.string(), ''),
   parent_id: maybeString,
   ...LayerBoxSchema.entries,
-  /** In degrees. */
+  /** The angle in degrees. */
   rotation: v.fallback(v.number(), 0),
   opacity: v.fallback(v.number(), 1),
   visible: v.fallback(v.boolean(), true),
@@ -109,7 +109,7 @@ const LayerNodeSchema = openObject({
   font: maybe(LayerTextFontSchema),
   /** A multiple of the font size. */
   line_height: maybeNumber,
-  /** In pixels. */
+  /** The spacing in pixels. */
   letter_spacing: maybeNumber,
   text_align: maybe(openEnum<'left' | 'center' | 'right' | 'justified'>()),
   text_align_vertical: maybe(openEnum<'top' | 'center' | 'bottom'>()),
@@ -187,5 +187,8 @@ export const LayerDocumentSchema = openObject({
 })
 export type LayerDocument = v.InferOutput<typeof LayerDocumentSchema>
 
-/** The largest layer image that the host reads. Repainted photographs are saved as PNG and are large. */
+/**
+ * The largest layer image that the host reads. Repainted photographs are saved as PNG and are
+ * large.
+ */
 export const LAYER_ASSET_MAX_BYTES = 128 * 1024 * 1024

@@ -11,9 +11,9 @@ export interface LayerEditorMountOptions {
   onStage: (text: string) => void
   /** Called once the editor is usable. */
   onReady: () => void
-  /** Rendering has thrown and the screen is gone. The disposer still saves the document. */
+  /** Called when a render error has unmounted the editor. The disposer still saves the document. */
   onCrash: () => void
-  /** Reports whether there is painting that is not applied yet, which no final save keeps. */
+  /** Reports whether there is unapplied painting, which a final save would not keep. */
   onUnappliedEditChange: (hasUnappliedEdit: boolean) => void
   currentUser: { displayName: string; avatarUrl: string | null } | null
   onNavigateWorkspace: () => void
@@ -30,7 +30,7 @@ export type LayerEditorDisposer = () => FinalSave | undefined
 export type FinalSave = Promise<FailedSave | null>
 
 export interface FailedSave {
-  /** For the user. */
+  /** The text to show to the user. */
   message: string
   /** Absent when another attempt can't succeed. */
   retry?: () => FinalSave

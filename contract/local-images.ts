@@ -23,7 +23,7 @@ export interface LocalImageRequest {
   kind?: LocalImageKind
   regenerationMode?: RegenerationMode
   regenerationBatchId?: string
-  /** One-based. */
+  /** The image plan's 1-based number. */
   planIndex?: number
   sourceImageId?: string
   sourceImageUrl?: string

@@ -4,7 +4,8 @@ import * as v from 'valibot'
 
 /** An object that keeps its unknown fields at run time. */
 export function openObject<const Entries extends v.ObjectEntries>(entries: Entries) {
-  // Typed as a plain object: the index signature of `looseObject` would let misspelled fields compile.
+  // Typed as a plain object: the index signature of `looseObject` would let misspelled fields
+  // compile.
   return v.looseObject(entries) as unknown as v.ObjectSchema<Entries, undefined>
 }
 

@@ -28,7 +28,7 @@ export interface UpdateStartRequest {
   resumePath: string
 }
 
-/** What a page saves across the restart of an update; the host reads only the path. */
+/** What a page saves across an update restart; the host reads only the path. */
 export interface UpdateRecoveryState {
   path: string
   createdAt: string
