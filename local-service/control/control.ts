@@ -135,7 +135,7 @@ export function createControl(
 
   function saveAndPresent(record: ProjectRecord): Runtime {
     saveRecords(records)
-    // Cloned so that later steps don't mutate the returned value.
+    // The runtime is cloned so that later steps don't mutate the returned value.
     return structuredClone(runtimeOf(record, context))
   }
 }

@@ -42,7 +42,7 @@ export interface ProjectSeed {
   contract?: 'unified' | 'legacy' | 'direct'
   /** Number of images already finished in the state "generating". */
   finishedImages?: number
-  /** Ends the running job of the state in this way. */
+  /** How the job that runs in `state` ends. */
   ending?: JobEnding
   /** How long the job has run or waited. */
   elapsedSeconds?: number

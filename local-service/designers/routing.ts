@@ -1,6 +1,8 @@
 import type { Designer } from './designer'
 
-/** Whether another designer suits a brief better, or the brief is complete enough to skip proposals. */
+/**
+ * Whether another designer suits a brief better, or the brief is complete enough to skip proposals.
+ */
 export interface RoutingEvaluation {
   action: 'recommend' | 'routing_unavailable' | 'continue'
   recommendations: Recommendation[]

@@ -6,7 +6,7 @@ import { notFound } from '../http/http-error'
 import type { Route } from '../http/route'
 import { FONT_FACES, type FontFace, type FontFamily } from './font-faces'
 
-/** Under /static, which needs no session. */
+/** The fonts are served under /static, which needs no session. */
 const FONT_FOLDER = '/static/layer-fonts'
 
 const FAMILIES: readonly { family: FontFamily; id: string; name: string; fallback: string }[] = [

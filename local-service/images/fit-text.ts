@@ -17,7 +17,7 @@ export interface FittedText {
 /** A word plus the punctuation that must stay on its line. */
 interface Segment {
   text: string
-  /** In em. */
+  /** The width in em. */
   width: number
 }
 

@@ -123,7 +123,7 @@ it('separates a rendered image into texts and background', async () => {
   expect(background).toMatchObject({ width: recipe.width, height: recipe.height })
 })
 
-it('spoils one result, and gives the retry of a partial failure a result of its own', async () => {
+it('applies injected flaws to one result; retrying a partial failure yields a new result id', async () => {
   const { path, id } = await openDocument()
   const finish = async () => {
     await service.stepSeparation(id)

@@ -23,7 +23,7 @@ export interface LayerDocumentSeed {
   poster?: PosterName
   /** Runs a separation, which finds the poster's texts. */
   separated?: boolean
-  /** Replaces those texts. */
+  /** Replaces the texts that the separation finds. */
   nodes?: LayerNodeSeed[]
 }
 

@@ -2,7 +2,7 @@
 export interface SeparationFlaws {
   /** Reported in place of the true color, as "#RRGGBB". */
   fill?: string
-  /** Multiplies the font size of all but columns. The box stays true. */
+  /** Multiplies the font size of horizontal texts. Their boxes stay correct. */
   sizeFactor?: number
   /** The editor only shrinks text from "vision", the default; other text also grows. */
   recognitionSource?: string

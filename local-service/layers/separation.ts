@@ -30,7 +30,7 @@ export function retrySeparation(
     // Clients match this error by its exact message.
     throw new HttpError(409, 'CONFLICT', '模型、提示词或原图已变化，请重新发起完整分离。')
   }
-  // Clients recognize a new result by its id, and a partial failure has used this one.
+  // Clients recognize a new result by its id, and a partial failure may have used this one.
   const id = separation.id === record.stableSeparationId ? newId('separation') : separation.id
   return enqueue(store, record, { id, attempt_count: separation.attempt_count + 1 })
 }
@@ -63,7 +63,7 @@ export async function stepSeparation(
   const source = store.files.read(record.source.assetId)
   const { background, texts } = await recognizeLayers(record, source)
   const current = store.get(record.id)
-  // Canceled, or finished by another request, while the layers were rendered.
+  // The run may have been canceled, or finished by another request, while the layers rendered.
   if (current.separation?.run_id !== separation.run_id || !isSeparating(current)) return current
 
   const flaws = store.nextFlaws

@@ -80,7 +80,7 @@ export function publicJob(job: Job, now: Date) {
   }
 }
 
-/** Steps that make images carry the number of the image in progress. */
+/** The current step's name, with the number of the image in progress for steps that make images. */
 function currentNode(job: Job): string {
   const perImage = job.node === 'generate_images' || job.node === 'revise'
   return perImage ? `${job.node}:${job.finishedImages + 1}` : job.node

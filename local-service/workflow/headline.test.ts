@@ -6,6 +6,6 @@ it.each([
   ['帮我做一张社区跑步活动的海报，下周六早上', '社区跑步活动'],
   ['手作陶杯', '手作陶杯'],
   ['做一张海报', '做一张海报'],
-])('finds in %s the headline %s', (brief, headline) => {
+])('the brief %s has the headline %s', (brief, headline) => {
   expect(headlineOfBrief(brief)).toBe(headline)
 })

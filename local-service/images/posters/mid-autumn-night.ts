@@ -44,7 +44,7 @@ function placeMoon(frame: PosterFrame) {
   return { x: width - 864 * 0.78, y: -80, scale: 0.78 }
 }
 
-/** Wide enough for the headline beside the moon. */
+/** Whether the headline fits beside the moon. */
 function isWide({ width, height }: PosterFrame): boolean {
   return width > height * 1.4
 }

@@ -116,7 +116,7 @@ interface HeadlineConstraints {
   x: number
   y: number
   width: number
-  /** No limit when absent. */
+  /** The height is unlimited when absent. */
   height?: number
   maxLines: number
 }
