@@ -46,11 +46,11 @@ test('draws an image and late Chinese text at pixel ratio 2, also after a resize
 
   const shot = await screenshot(page)
   expect([699, 700, 899, 900].map((x) => shot.colorAt(x, 100))).toEqual([PAGE, RED, BLUE, PAGE])
-  // The character is one horizontal bar: no missing-glyph box has so little ink at both places.
+  // The character is one horizontal bar; a missing-glyph box would ink more rows in either column.
   for (const x of [30, 170]) expect(inkedRows(shot, x, 240, 560)).toBeOneOf([15, 16, 17, 18])
 })
 
-test('fifty requests draw each canvas once, and none while the editor is loading', async () => {
+test('fifty render requests draw each canvas once, and none while the editor is loading', async () => {
   const page = await pages.open()
   const draws = await page.evaluate(async () => {
     const { editor } = engine
@@ -116,7 +116,7 @@ test('a scene canvas of a display-p3 document keeps its colors and sharpens afte
     editor.requestRepaint()
     return view.canvas
   }, redFills)
-  // Through an sRGB canvas: headless screenshots don't convert color spaces.
+  // Pixels are read through an sRGB canvas: headless screenshots don't convert color spaces.
   const edge = () =>
     canvas.evaluate((source) => {
       const context = document.createElement('canvas').getContext('2d')!
@@ -128,11 +128,11 @@ test('a scene canvas of a display-p3 document keeps its colors and sharpens afte
     .toEqual([...RED, 255, ...PAGE, 255].map((value) => expect.closeTo(value, -1)))
 })
 
-test('a canvas without WebGL says so and registers no renderer', async () => {
+test('a canvas without WebGL reports an error and registers no renderer', async () => {
   const page = await pages.open()
   await page.evaluate(() => {
     HTMLCanvasElement.prototype.getContext = () => null
-    // It never becomes ready.
+    // The mount is not awaited, because this canvas never becomes ready.
     void engine.mount(engine.editor)
   })
   await page.waitForSelector('canvas[data-surface-error="webgl"]:not([data-ready])')
@@ -147,7 +147,7 @@ test('rulers disappear when the window gets narrower than 768 px', async () => {
   await expect.poll(hasRulers).toBe(false)
 })
 
-test('a face joins the document’s fonts only on request, once, and measures at once', async () => {
+test('a face is added to document.fonts only on request, once, and is usable immediately', async () => {
   const page = await pages.open()
   const result = await page.evaluate(async () => {
     const { fontManager } = engine

@@ -15,10 +15,12 @@ export interface EnginePages {
   close(): Promise<void>
 }
 
-/** Builds and serves the engine's test page and starts a browser; share the result within a file. */
+/**
+ * Builds and serves the engine's test page and starts a browser; share the result within a file.
+ */
 export async function serveEnginePage(): Promise<EnginePages> {
   const outDir = mkdtempSync(join(tmpdir(), 'orvanta-engine-'))
-  // Bundled, because the dev server would send each fresh page hundreds of modules.
+  // The page is bundled, because the dev server would send each fresh page hundreds of modules.
   const config = {
     configFile: false,
     root: join(import.meta.dirname, 'page'),

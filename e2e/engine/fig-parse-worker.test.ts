@@ -16,7 +16,7 @@ import {
 } from '../../engine/interchange/fig/testing/fig-fixture'
 import { launchWithService } from '../support/launch-with-service'
 
-/** No screen starts this worker, so the application's build does not hold it. */
+/** Bundles the worker, which the application's build lacks because no screen starts it. */
 async function bundleWorker(): Promise<{ code: string; moduleIds: string[] }> {
   const entry = join(import.meta.dirname, '../../engine/interchange/fig/file/fig-parse-worker.ts')
   const result = await build({

@@ -52,7 +52,7 @@ function childrenAsHtml(graph: SceneGraph, parent: SceneNode): string {
 }
 
 test.each([1, 2, 3, 4, 5])(
-  'nested rotated and flipped boxes lie and are hit as in CSS (seed %i)',
+  'nested rotated and flipped boxes are positioned and hit-tested as in CSS (seed %i)',
   async (seed) => {
     const random = seededRandom(seed)
     const { graph, page: canvas } = graphFixture()

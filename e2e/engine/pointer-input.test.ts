@@ -72,7 +72,7 @@ test('move, resize and rotate show during the drag, and each is one undo step', 
   }
 })
 
-test('a middle press finishes a draw and pans', async () => {
+test('a middle-button press finishes the shape being drawn and pans', async () => {
   const page = await pages.open()
   await page.evaluate(() => engine.editor.setTool('RECTANGLE'))
   await dragWithoutRelease(page, [100, 100], [200, 180])
@@ -90,7 +90,7 @@ test('a middle press finishes a draw and pans', async () => {
   expect((await screenshot(page)).colorAt(350, 140)).toEqual(PAGE)
 })
 
-test('a move goes on outside the canvas; a release there, an undo and unmounting finish it', async () => {
+test('a move continues outside the canvas; a release there, an undo and unmounting finish it', async () => {
   const page = await openWithRectangle()
   const undoCount = () => page.evaluate(() => engine.editor.undo.undoStack.length)
   const small = await page.evaluateHandle(() => {
@@ -161,7 +161,7 @@ test('a trackpad pinch gesture scales the zoom that it started with', async () =
   expect(await viewport(page)).toEqual({ zoom: 3, panX: -200, panY: 0 })
 })
 
-test('one finger moves a node, a second one ends that and pinches, the last one pans', async () => {
+test('one finger moves a node, a second ends the move and pinches, the remaining one pans', async () => {
   const page = await openWithRectangle({ hasTouch: true })
   const session = await page.context().newCDPSession(page)
   const touch = (

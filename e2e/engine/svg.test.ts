@@ -4,7 +4,7 @@ import { screenshot, serveEnginePage } from './engine-page'
 const pages = await serveEnginePage()
 afterAll(() => pages.close())
 
-test("files are read by the page's XML parser, and its error document is no result", async () => {
+test("SVG files are read by the page's XML parser, and a malformed one is skipped", async () => {
   const page = await pages.open()
   const names = await page.evaluate(async () => {
     const { editor } = engine

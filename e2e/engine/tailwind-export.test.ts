@@ -72,7 +72,7 @@ const layers: Layer[] = [
   ),
 ]
 
-/** Their classes have no counterpart in the style object, or an equivalent one (`rounded-full`). */
+/** Layers whose classes the style object lacks, or expresses differently (`rounded-full`). */
 const uncomparedLayers: Layer[] = [
   {
     layoutMode: 'GRID',
@@ -112,7 +112,7 @@ function compareWithInlineStyles(exported: ReturnType<typeof exportAll>) {
       // Tailwind stacks empty ring shadows in front, and its named font sizes bring a line height.
       'box-shadow': style.boxShadow.replaceAll('rgba(0, 0, 0, 0) 0px 0px 0px 0px, ', ''),
       'line-height': undefined,
-      // It sets `rotate` rather than `transform`; the bounds show that both come to the same.
+      // Tailwind sets `rotate` rather than `transform`; the bounds show that they are equivalent.
       rotate: undefined,
       transform: undefined,
       bounds: [x, y, width, height].map((length) => length.toFixed(2)),
@@ -140,7 +140,7 @@ beforeAll(async () => {
 })
 afterAll(() => browser.close())
 
-test('every exported class gives CSS in Tailwind', async () => {
+test('every exported class compiles to CSS in Tailwind', async () => {
   const classes = new Set([
     ...exportAll([...layers, ...uncomparedLayers]).flatMap((layer) => layer.classes),
     toTailwindClassName({ '@media (min-width: 768px)': { gap: '1rem !important' } }),

@@ -33,7 +33,7 @@ test('a click into a rotated text moves the caret; Escape commits one undo step'
       .evaluate((area) => [getComputedStyle(area).opacity, area.getBoundingClientRect().width]),
   ).toEqual(['0', 1])
   await page.keyboard.type('one')
-  // Past the end of the line, which runs down the page.
+  // This click is past the end of the line, which runs down the page.
   await page.mouse.click(350, 350)
   await expect.poll(() => focusedTag(page)).toBe('TEXTAREA')
   await page.keyboard.type('!')
@@ -72,7 +72,7 @@ test("Chinese through the browser's input method is committed once, or canceled"
   await page.keyboard.type('x')
   expect(await textOf(page)).toBe('你好x beta')
 
-  // An undo ends the edit first, and so takes back what was typed.
+  // An undo ends the edit first, and so reverts what was typed.
   await page.evaluate(() => engine.editor.undoAction())
   expect([await textOf(page), await page.locator('textarea').count()]).toEqual(['alpha beta', 0])
 })

@@ -92,7 +92,7 @@ test('a closed curve is drawn, edited point by point, and the edit undone in one
   expect(await documentOf(page)).toEqual(edited)
 })
 
-test('an open path is continued from its first vertex, which Space carries along', async () => {
+test('an open path is continued from its first vertex, and Space moves the new vertex', async () => {
   const page = await openWithTools()
   await clickButton(page, 'Pen')
   await page.mouse.click(200, 200)
@@ -115,7 +115,7 @@ test('an open path is continued from its first vertex, which Space carries along
   })
 })
 
-test('added vertices leave the curve as the browser measures it', async () => {
+test('adding vertices does not change the curve, as measured by the browser', async () => {
   const page = await pages.open()
   const original = pathDataToVectorNetwork(
     'M100 100C500 0 0 0 400 100L400 300C300 500 0 200 100 100Z',
@@ -150,7 +150,7 @@ test('added vertices leave the curve as the browser measures it', async () => {
   )
 })
 
-test('a label stands for its node under the mouse', async () => {
+test('hovering, clicking and dragging a name label act on its node', async () => {
   const page = await openWithTools()
   await page.evaluate(async () => {
     const box = { y: 100, width: 150, height: 100 }
@@ -173,7 +173,7 @@ test('a label stands for its node under the mouse', async () => {
   })
 })
 
-test('rulers show unless a narrow window or the URL rules them out', async () => {
+test('rulers show unless the window is narrow or the URL has no-rulers', async () => {
   const cornerColor = async (page: Page) => (await screenshot(page)).colorAt(5, 5)
   const page = await pages.open({ viewport: { width: 768, height: 300 } }, '?tools')
   expect(await cornerColor(page)).toEqual(RULER)

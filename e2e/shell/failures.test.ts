@@ -30,7 +30,7 @@ test('a user with a malformed name can still work', async () => {
 test('a page that crashes offers a retry and leaves the sidebar usable', async () => {
   await openHome()
   await page.evaluate(() => {
-    // Only the workspace calls it while rendering.
+    // Only the workspace calls `toSorted` while rendering.
     Array.prototype.toSorted = () => {
       throw new Error('broken')
     }

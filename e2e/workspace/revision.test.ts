@@ -61,7 +61,7 @@ test('feedback without annotations produces a new version', async () => {
 
 test('the annotation snapshot keeps the arrow tip on the same image pixels', async () => {
   await reviseImage()
-  // Inside the headline, where a two-pixel shift changes the sampled colors.
+  // The point is inside the headline, where a two-pixel shift changes the sampled colors.
   const [x, y] = [0.87, 0.1]
   const sampleYs = [8, 16, 24, 32, 40, 48].map((below) => y + below / 1152)
   await drawArrowTo(x, y, '改成金色')

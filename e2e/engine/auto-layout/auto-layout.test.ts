@@ -100,7 +100,7 @@ function addGridFrame(graph: SceneGraph, parent: SceneNode, random: SeededRandom
     }
     graph.createNode('RECTANGLE', grid.id, {
       ...leafFields(random),
-      // The two also spread the size of a fixed item differently over the tracks that it spans.
+      // The library and the browser spread a fixed item's size differently over its tracks.
       ...(chance(0.3) && { gridPosition: position, layoutGrow: 1 }),
     })
   }
@@ -201,7 +201,7 @@ test.each([
   const { graph, page: canvas } = graphFixture()
   for (let seed = 0; seed < TREES_PER_TEST; seed++) addFrame(graph, canvas, seededRandom(seed))
   const expected = await layOutAsCss(childrenAsHtml(graph, canvas))
-  // As JSON, which Playwright transfers many times faster than objects.
+  // The nodes travel as JSON, which Playwright transfers many times faster than objects.
   const json = await page.evaluate(
     async (json) => JSON.stringify(await layOutInWorker(JSON.parse(json))),
     JSON.stringify([...graph.getAllNodes()]),

@@ -1,4 +1,4 @@
-// The dev server looks for dependencies only outside of workers.
+// The worker's dependency is imported here too: the dev server does not scan workers.
 import 'taffy-layout/wasm'
 import type { SceneNode } from '../../../engine/document/records/scene-node'
 

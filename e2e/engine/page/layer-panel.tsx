@@ -36,7 +36,7 @@ function Row({ row, onRender }: { row: LayerTreeRow; onRender(id: string): void 
   )
 }
 
-/** Shows five rows of the layer tree over the canvas. The result collects each row that renders. */
+/** Shows five rows of the layer tree over the canvas. Returns a live log of rendered row ids. */
 export function mountLayerPanel(editor: Editor): string[] {
   const renderedIds: string[] = []
   const panel = (

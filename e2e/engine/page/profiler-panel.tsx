@@ -14,7 +14,7 @@ export function mountProfilerPanel(editor: Editor, canvas: HTMLCanvasElement): v
     if (!renderer || !page) return
     const { profiler, showRulers } = renderer
     const { clientWidth, clientHeight } = canvas
-    // Else the frame would only replay a picture.
+    // Without this, the frame would only replay a cached picture.
     renderer.invalidateAllPictures()
     profiler.drawCallCounter.reset()
     profiler.beginCapture()
