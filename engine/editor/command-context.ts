@@ -23,7 +23,7 @@ export type ClipboardImageResolver = (
 
 interface CanvasRegistry {
   library: GraphicsLibrary | null
-  /** In registration order. */
+  /** The renderers in registration order. */
   renderers: Set<CanvasRenderer>
   current: CanvasRenderer | null
   /** Created when the first canvas registers. */
@@ -35,9 +35,9 @@ type PageViewportStore = Map<NodeId, Viewport & { pageColor: Color }>
 
 interface PageSession {
   viewports: PageViewportStore
-  /** Raised by every page switch and reset; a switch that has waited stops when it has changed. */
+  /** Incremented by every page switch and reset; a pending switch stops when it has changed. */
   switchToken: number
-  /** Raised only by a reset. */
+  /** Incremented only by a reset. */
   resetEpoch: number
   populationClient: PopulationClient | null
 }
@@ -66,7 +66,7 @@ export type TextEditSnapshot = Pick<
 
 /** The undo history within one vector edit. Its networks are in page coordinates. */
 interface NodeEditHistory {
-  /** As the edit began. */
+  /** The network when the edit began. */
   original: VectorNetwork
   undoStack: VectorNetwork[]
   redoStack: VectorNetwork[]
@@ -74,7 +74,9 @@ interface NodeEditHistory {
   restored: VectorNetwork
 }
 
-/** The first argument of every command. Read `graph` from it each time: the graph can be replaced. */
+/**
+ * The first argument of every command. Read `graph` from it each time: the graph can be replaced.
+ */
 export interface EditorCommandContext {
   graph: SceneGraph
   readonly undo: UndoManager
@@ -97,9 +99,9 @@ export interface EditorCommandContext {
   getRenderer(): CanvasRenderer | null
   getTextEditor(): TextEditor | null
 
-  /** After a change of the document. */
+  /** Call it after a change of the document. */
   requestRender(): void
-  /** After a change of overlays or the viewport alone. */
+  /** Call it after a change of only the overlays or the viewport. */
   requestRepaint(): void
   readonly emitEditorEvent: Emitter<EditorEvents>['emit']
   /** Stores the set itself, so pass a new one. */

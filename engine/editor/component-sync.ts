@@ -10,7 +10,9 @@ function componentsAround(graph: NodeLookup, ids: readonly NodeId[]): Set<NodeId
   )
 }
 
-/** Syncs the component's instances, then those of each component in which that changed something. */
+/**
+ * Syncs the component's instances, then those of each component in which that changed something.
+ */
 function syncOutward(
   context: EditorCommandContext,
   componentId: NodeId,

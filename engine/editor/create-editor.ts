@@ -21,7 +21,9 @@ export type Bound<Commands> = {
     : never
 }
 
-/** The one object through which screens drive the engine. Its members may be passed around unbound. */
+/**
+ * The one object through which screens drive the engine. Its members may be passed around unbound.
+ */
 export interface Editor
   extends Bound<typeof editorCommands>,
     Pick<EditorCommandContext, 'requestRender' | 'requestRepaint' | 'subscribeToGraph'> {
@@ -53,7 +55,7 @@ function preloadFigCodec(): void {
   import('../interchange/kiwi/fig-codec')
     .then(({ initFigCodec }) => initFigCodec())
     .catch(() => {
-      // Only a copy needs the codec; it loads it again and reports the failure then.
+      // Only copying needs the codec; a copy retries the load and reports the failure then.
     })
 }
 

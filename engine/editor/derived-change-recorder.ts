@@ -24,12 +24,12 @@ interface LatestEntry {
 
 /** Collects the derived changes of one call stack and of the sync that follows it. */
 export class DerivedChangeRecorder {
-  /** Made since the last entry; the next one takes them. */
+  /** The changes made since the last entry; the next entry takes them. */
   pending = noChanges()
   /** While set, node events schedule no sync. */
   isSyncSuspended = false
   private latest: LatestEntry | 'undo or redo' | null = null
-  /** Raised by each sync that follows an edit without an entry, such as a step of a drag. */
+  /** Incremented by each sync that follows an edit without an entry, such as a step of a drag. */
   private syncVersion = 0
   private syncVersionAtLastEntry = 0
 
@@ -38,7 +38,9 @@ export class DerivedChangeRecorder {
     keepOldest(this.pending, node.id, pickKeys(node, fields))
   }
 
-  /** Hands the pending changes to a new entry. `isWholeStep` is false for one that will be merged. */
+  /**
+   * Hands the pending changes to a new entry. `isWholeStep` is false for one that will be merged.
+   */
   take(isWholeStep: boolean): DerivedChanges {
     const changes = this.pending
     const isAlone = isWholeStep && this.latest === null
@@ -47,12 +49,12 @@ export class DerivedChangeRecorder {
     return changes
   }
 
-  /** After an undo or redo, whose derived changes belong to no entry. */
+  /** Call it after an undo or redo, whose derived changes belong to no entry. */
   discard(): void {
     this.startOver('undo or redo')
   }
 
-  /** After a sync: what came after the last entry joins it. */
+  /** Call it after a sync: the changes made since the last entry are added to that entry. */
   settle(): void {
     const { latest, pending } = this
     this.pending = noChanges()
@@ -65,7 +67,7 @@ export class DerivedChangeRecorder {
     changes.syncVersion = syncVersion
   }
 
-  /** Whether taking back these changes puts every instance as it was before their entry's edit. */
+  /** Whether reverting these changes puts every instance as it was before their entry's edit. */
   coversSync({ syncVersion }: DerivedChanges): boolean {
     return syncVersion === this.syncVersion
   }

@@ -5,7 +5,7 @@ import type { EditorState, EditorTool, Viewport } from '../document/records/stat
 
 type RenderVersions = Pick<EditorState, 'renderVersion' | 'sceneVersion'>
 
-/** All synchronous. The graph's preview updates are not forwarded. */
+/** All events are synchronous. The graph's preview updates are not forwarded. */
 export interface EditorEvents extends Omit<NodeEvents, 'node:previewUpdated'> {
   'render:requested': [versions: RenderVersions]
   'repaint:requested': [versions: RenderVersions]
@@ -14,7 +14,10 @@ export interface EditorEvents extends Omit<NodeEvents, 'node:previewUpdated'> {
   'graph:replaced': [graph: SceneGraph]
   'page:changed': [pageId: NodeId, oldPageId: NodeId]
   'viewport:changed': [viewport: Viewport, oldViewport: Viewport]
-  /** Before undo, redo and commands that remove or regroup nodes: a drag or text edit must finish. */
+  /**
+   * Emitted before undo, redo and commands that remove or regroup nodes, so that a drag or text
+   * edit can finish.
+   */
   'history:will-change': []
   /** An edit has become an undo entry, which may be after its last render request. */
   'history:recorded': []

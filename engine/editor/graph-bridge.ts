@@ -5,7 +5,9 @@ import type { EditorCommandContext } from './command-context'
 import { scheduleComponentSync } from './component-sync'
 import { invalidateRendererCaches } from './renderer-caches'
 
-/** Turns the graph's node events into cache invalidation, editor events, instance syncs and renders. */
+/**
+ * Turns the graph's node events into cache invalidation, editor events, instance syncs and renders.
+ */
 export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
   const { renderers } = context.canvases
 

@@ -32,7 +32,7 @@ const nodeEditCommands = {
   nodeEditConnectEndpoints,
   penResumeFromEndpoint,
 
-  // These replace the editor's own.
+  // These replace the editor's commands of the same names.
   undoAction: undoNodeEditOrAction,
   redoAction: redoNodeEditOrAction,
   penCommit: commitNewOrResumedPath,
@@ -52,7 +52,7 @@ export function withNodeEditing(editor: Editor): NodeEditingEditor {
   return extended
 }
 
-/** An edit ends with its page or tool, keeping the changes, and with its node, dropping them. */
+/** A page or tool change commits the edit; deleting its node discards it. */
 function endEditsOnContextChange(editor: NodeEditingEditor): void {
   const { state, onEditorEvent } = editor
 

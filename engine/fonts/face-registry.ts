@@ -19,14 +19,14 @@ interface LoadedFace {
 const ALIAS_PREFIX = '__tessaline_face_'
 
 /**
- * The loaded faces, their registration with the graphics library's font provider, and the choice of a
- * face for a requested style. Everything here is synchronous; `FontManager` adds the loading.
+ * The loaded faces, their registration with the graphics library's font provider, and the choice of
+ * a face for a requested style. Everything here is synchronous; `FontManager` adds the loading.
  *
  * Providers hold each file under its alias alone. Every registration copies the file, 10 to 20 MB
  * for a Chinese face, and no paragraph asks for a loaded face by its family name.
  */
 export class FaceRegistry {
-  /** By family, then by style, in load order. */
+  /** The faces by family, then by style, in load order. */
   private readonly loadedFamilies = new Map<string, Map<string, LoadedFace>>()
   private readonly faceAliases = new Map<string, Map<FaceData, string>>()
   private readonly faceAliasData = new Map<string, FaceData>()
@@ -93,7 +93,9 @@ export class FaceRegistry {
     return this.blockedNodeIds.has(nodeId)
   }
 
-  /** After machine fonts are enabled again, a face renders only once it is passed to `markLoaded`. */
+  /**
+   * After machine fonts are enabled again, a face renders only once it is passed to `markLoaded`.
+   */
   setLocalFontsEnabled(enabled: boolean): void {
     if (enabled === this.localFontsEnabled) return
     this.localFontsEnabled = enabled

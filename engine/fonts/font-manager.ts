@@ -51,7 +51,7 @@ export class FontManager extends FaceRegistry {
   private fallbackUserAgent: string | undefined
   /** By face key, the characters that its web downloads were requested for. */
   private readonly remoteCoverage = new Map<string, Set<string>>()
-  /** By URL path. Concurrent loads share one buffer, or every provider would copy each of them. */
+  /** The loads by URL path. Concurrent ones share a buffer, or providers would copy each result. */
   private readonly bundledFontLoads = new Map<string, Promise<FaceData>>()
   private cjkFallbackPromise: Promise<readonly string[]> | null = null
   private arabicFallbackPromise: Promise<readonly string[]> | null = null
@@ -341,7 +341,9 @@ export class FontManager extends FaceRegistry {
   }
 }
 
-/** Asks one font source and turns its failure into a warning. None is asked for a machine family. */
+/**
+ * Asks one font source and turns its failure into a warning. None is asked for a machine family.
+ */
 async function trySource<T>(
   warning: string,
   family: string,

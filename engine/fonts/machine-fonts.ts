@@ -49,7 +49,7 @@ export class MachineFonts {
       this.entries = distinctEntries((await this.query?.()) ?? [])
       this.accessState = this.query ? 'granted' : 'unsupported'
     } catch {
-      // The state is the report: callers show it.
+      // The error is not rethrown: callers show `accessState`.
       this.entries = []
       this.accessState = 'denied'
     }

@@ -8,9 +8,9 @@ export interface FontProvider {
 
 const MIN_FONT_FILE_SIZE = 4
 
-/** The attached font providers and the aliases that each holds. An alias names one file for good. */
+/** The attached font providers and the aliases that each holds. An alias never changes its file. */
 export class ProviderRegistry {
-  /** In attach order. */
+  /** Each provider's aliases, with the providers in attach order. */
   private readonly registrations = new Map<FontProvider, Set<string>>()
 
   constructor(private readonly onRegistered: () => void) {}
@@ -50,7 +50,7 @@ function providerAccepts(provider: FontProvider, alias: string, data: FaceData):
   try {
     return provider.registerFont(toArrayBuffer(data), alias) !== null
   } catch {
-    // A broken font must cost only itself. The face stays loaded and is offered again later.
+    // A broken font must not affect others. The face stays loaded and is offered again later.
     return false
   }
 }

@@ -49,7 +49,7 @@ test('loads once when first observed, and shows English until then', async () =>
   expect(tools.getState().pen).toBe('de pen')
 })
 
-test('an overtaken load only fills the cache', async () => {
+test('a load that finishes after the locale changed only fills the cache', async () => {
   const { menu, setLocale, requested, settle } = setUp('de')
   const shown: string[] = []
   menu.subscribe(({ open }) => shown.push(open))

@@ -68,9 +68,9 @@ export function resizeGeometry(before: DescendantGeometry, box: BoundsRect): Geo
 }
 
 /**
- * Computes, without applying it, the new geometry of each descendant that auto layout doesn't place.
- * The content of an auto layout frame follows the size that the frame has now, so callers apply the
- * result and run the layout twice.
+ * Computes, without applying it, the new geometry of each descendant that auto layout doesn't
+ * place. The content of an auto layout frame follows the size that the frame has now, so callers
+ * apply the result and run the layout twice.
  */
 export function applyConstraintResize(
   graph: NodeLookup,

@@ -72,7 +72,7 @@ test('a paint takes its color from the first valid okhcl entry of its kind and i
   expect(strokeColorResolution({ color: RED }, 0, node).color).toEqual(RED)
 })
 
-test('color texts', () => {
+test('colors are formatted as CSS and hex strings', () => {
   const translucent = { ...RED, a: 0.5 }
   expect(cssColorText(translucent, { colorSpace: 'srgb', documentColorSpace: 'display-p3' })).toBe(
     'rgba(255, 0, 0, 0.5)',

@@ -24,9 +24,9 @@ interface ColorResolutionOptions {
 }
 
 export interface ColorResolution {
-  /** In sRGB components; those of a wide-gamut color lie outside 0 to 1. */
+  /** The color in sRGB components; those of a wide-gamut color lie outside 0 to 1. */
   color: Color
-  /** In the target space. */
+  /** The color as CSS text in the target space. */
   readonly cssColor: string
   sourceSpace: 'oklch' | 'srgb'
   targetSpace: DocumentColorSpace
@@ -105,7 +105,7 @@ export function resolveSrgbColor(
     sourceSpace: 'srgb',
     targetSpace: targetSpaceOf(options),
     clipped: false,
-    // Lazy: the renderer resolves every paint that it draws and needs only `color`.
+    // This is a getter because the renderer resolves every paint it draws and needs only `color`.
     get cssColor() {
       return cssColorText(color, options)
     },

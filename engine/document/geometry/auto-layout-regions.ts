@@ -14,7 +14,7 @@ export const PADDING_FIELDS = {
 } as const satisfies Record<PaddingSide, keyof SceneNode>
 
 interface SpacingGap extends BoundsRect {
-  /** Of the flow child before the gap. */
+  /** The index of the flow child before the gap. */
   index: number
 }
 

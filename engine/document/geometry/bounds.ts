@@ -47,7 +47,7 @@ export function rectCenter({ x, y, width, height }: BoundsRect): Point {
   return { x: x + width / 2, y: y + height / 2 }
 }
 
-/** Edges included. */
+/** Whether the point lies in the rectangle, edges included. */
 export function rectContains({ x, y, width, height }: BoundsRect, point: Point): boolean {
   return point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height
 }
@@ -136,7 +136,7 @@ export function hasArea({ width, height }: Size): boolean {
   return width > 0 && height > 0
 }
 
-/** A box of the size in its own coordinates. */
+/** The bounds from (0, 0) to (width, height). */
 export function localBox({ width, height }: Size): Bounds {
   return { minX: 0, minY: 0, maxX: width, maxY: height }
 }

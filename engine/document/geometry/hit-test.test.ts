@@ -43,7 +43,7 @@ test.each<[SceneNodeType, Partial<SceneNode>, shallow: Hit[], deep: Hit[]]>([
   expect(xs.map((x) => graph.hitTestDeep(x, 50, page.id)?.name)).toEqual(deep)
 })
 
-test('a test inside a container takes page coordinates and skips internal nodes', () => {
+test('a hit test inside a container takes page coordinates and skips internal nodes', () => {
   const { graph, add } = graphFixture()
   const frame = add('FRAME', { x: 200, rotation: 180 })
   const child = add('RECTANGLE', { width: 10, height: 10 }, frame)

@@ -30,7 +30,7 @@ export function parentOf(node: SceneNode, graph: NodeLookup): SceneNode | undefi
   return node.parentId === null ? undefined : graph.getNode(node.parentId)
 }
 
-/** From the node's coordinates to its parent's: rotates about the center, then flips. */
+/** The matrix from the node's coordinates to its parent's: rotates about the center, then flips. */
 export function nodeLocalMatrix(node: NodePlacement): Matrix3 {
   if (isUpright(node)) return Matrix3.translated(node.x, node.y)
   const halfWidth = node.width / 2
@@ -43,7 +43,7 @@ export function nodeLocalMatrix(node: NodePlacement): Matrix3 {
   )
 }
 
-/** From the node's coordinates to the page's. */
+/** The matrix from the node's coordinates to the page's. */
 export function absoluteTransform(node: SceneNode, graph: NodeLookup): Matrix3 {
   const parent = parentOf(node, graph)
   const local = nodeLocalMatrix(node)
@@ -125,7 +125,7 @@ export function boxOriginInParent(
   return mapBoxCenter(origin, pageBox, (center) => parentToLocal(parent, center.x, center.y))
 }
 
-/** In degrees, in [0, 360). */
+/** The node's rotation on the page, in degrees in [0, 360). */
 export function absoluteRotation(node: SceneNode, graph: NodeLookup): number {
   const matrix = absoluteTransform(node, graph)
   return normalizeDegrees(toDegrees(Math.atan2(matrix[3], matrix[0])))

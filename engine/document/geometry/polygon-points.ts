@@ -3,7 +3,7 @@ import type { LocalPoint } from '../records/point'
 import type { SceneNode } from '../records/scene-node'
 
 const MIN_POINT_COUNT = 3
-/** Uniting a star with its stroke, as a boolean does when it is drawn, takes seconds beyond this. */
+/** With more points, a boolean operation takes seconds to unite a star with its stroke. */
 const MAX_POINT_COUNT = 100
 
 /** Bounds the count of a pasted or imported shape, which could otherwise hang every frame. */

@@ -36,7 +36,7 @@ export function getHandle(
   }
 }
 
-/** In segment order, each start before its end. */
+/** Every handle in segment order, each start before its end. */
 function allHandles(network: Segments): VectorHandle[] {
   return network.segments.flatMap((_, segmentIndex) =>
     TANGENT_FIELDS.map((tangentField) => getHandle(network, { segmentIndex, tangentField })!),
@@ -44,7 +44,7 @@ function allHandles(network: Segments): VectorHandle[] {
 }
 
 export function handlesAt(network: Segments, vertexIndex: number): VectorHandle[] {
-  // Not a filter over `allHandles`: walking a chain calls this once per vertex.
+  // Filtering `allHandles` would be too slow: walking a chain calls this once per vertex.
   const handles: HandleInfo[] = []
   network.segments.forEach(({ start, end }, segmentIndex) => {
     if (start === vertexIndex) handles.push({ segmentIndex, tangentField: 'tangentStart' })
@@ -58,7 +58,10 @@ export function isEndpoint(network: Segments, vertexIndex: number): boolean {
   return handlesAt(network, vertexIndex).length === 1
 }
 
-/** The non-zero handles at the vertices that are selected or own a selected handle, and next to them. */
+/**
+ * The non-zero handles of the active vertices and their neighbors. A vertex is active when it or
+ * one of its handles is selected.
+ */
 export function shownHandles(edit: NodeEditState): ShownHandle[] {
   const handles = allHandles(edit)
   const active = new Set(edit.selectedVertexIndices)

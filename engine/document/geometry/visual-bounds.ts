@@ -155,7 +155,9 @@ export function localVisualBounds(node: SceneNode): Bounds {
   return { ...bounds, maxY: bounds.maxY + textDecorationOutset(node) }
 }
 
-/** What the visible subtrees paint on the page, under their full transforms: for drawing and export. */
+/**
+ * What the visible subtrees paint on the page, under their full transforms: for drawing and export.
+ */
 export function paintedBoundsOfNodes(graph: NodeLookup, ids: Iterable<NodeId>): Bounds | null {
   const source: BoundsSource = {
     getNode: (id) => graph.getNode(id),

@@ -21,7 +21,7 @@ export function moveToSlots(graph: SceneGraph, slots: ReadonlyMap<NodeId, ChildS
     graph.getNode(parentId)?.childIds[index] === id
   const ascending = [...slots].sort(([, a], [, b]) => a.index - b.index)
   if (ascending.every(([id, slot]) => isInSlot(id, slot))) return
-  // All go to the top first, so that none of them shifts an index that is already filled.
+  // All nodes go to the top first, so that none of them shifts an index that is already filled.
   for (const [id, { parentId }] of ascending) {
     if (graph.getNode(id)?.parentId === parentId) graph.reorderChild(id, parentId, Infinity)
     else graph.reparentNode(id, parentId)

@@ -6,7 +6,7 @@ import type { NodeChanges, SceneNode } from '../records/scene-node'
 export interface NodeEvents {
   'node:created': [node: SceneNode]
   'node:updated': [id: NodeId, changes: NodeChanges]
-  /** Before the update, while the node still has the values that layout overwrites. */
+  /** Emitted before the update, while the node still has the values that layout overwrites. */
   'node:layoutWillUpdate': [node: SceneNode, changes: NodeChanges]
   'node:previewUpdated': [id: NodeId, changes: NodeChanges]
   'node:deleted': [id: NodeId]

@@ -68,7 +68,7 @@ export class SceneGraph implements GraphCore {
   previewMutationDepth = 0
   sourceMetadataPreservationDepth = 0
   layoutMutationDepth = 0
-  /** Raised by every preview update; renderer caches compare it. */
+  /** Incremented by every preview update; renderer caches compare it. */
   positionPreviewVersion = 0
 
   constructor() {
@@ -155,7 +155,7 @@ export class SceneGraph implements GraphCore {
     return tree.addNode(this, node, parentId)
   }
 
-  /** Takes the values over without copying them. Neither measures text nor runs layout. */
+  /** Assigns the values without copying them. Neither measures text nor runs layout. */
   updateNode(id: NodeId, changes: NodeChanges): void {
     if (this.previewMutationDepth > 0) this.updateNodePreview(id, changes)
     else updateNode(this, id, changes)
@@ -218,7 +218,9 @@ export class SceneGraph implements GraphCore {
     if (this.absPosCache.size > 0) this.absPosCache.clear()
   }
 
-  /** The node's own top-left corner, which moves with rotation and flips. Cached: don't mutate it. */
+  /**
+   * The node's own top-left corner, which moves with rotation and flips. Cached: don't mutate it.
+   */
   getAbsolutePosition(id: NodeId): Readonly<PagePoint> {
     const cached = this.absPosCache.get(id)
     if (cached) return cached
@@ -312,7 +314,9 @@ export class SceneGraph implements GraphCore {
     this.activeMode.set(collectionId, modeId)
   }
 
-  /** The new mode starts with the values of the source mode, by default those of the default mode. */
+  /**
+   * The new mode starts with the values of the source mode, by default those of the default mode.
+   */
   addMode(collectionId: string, modeId: string, name: string, sourceModeId?: string): void {
     modes.addMode(this, collectionId, modeId, name, sourceModeId)
   }

@@ -12,7 +12,10 @@ export function snapshotSubtree(graph: NodeLookup, id: NodeId): SubtreeSnapshot 
   return new Map(subtreeNodes(graph, [id]).map((node) => [node.id, copyNode(node)]))
 }
 
-/** Recreates a snapshot's record and its descendants with their ids, on top of the parent's children. */
+/**
+ * Recreates a snapshot's record and its descendants with their ids, on top of the parent's
+ * children.
+ */
 export function restoreSubtree(
   graph: GraphCore,
   record: SceneNode,

@@ -27,7 +27,7 @@ interface InstanceSync {
 
 const CHILD_FIELDS = [...INSTANCE_SYNCED_FIELDS, ...INSTANCE_CHILD_TEXT_FIELDS]
 
-// Direct writes: an update event would schedule another sync.
+// The fields are written directly, because an update event would schedule another sync.
 function syncFields(
   { graph, overrides, changed, beforeOverwrite }: InstanceSync,
   original: SceneNode,
@@ -79,7 +79,8 @@ function syncInstanceChildren(sync: InstanceSync, original: SceneNode, copy: Sce
       copyIntoInstance(graph, child, copy.id)
       continue
     }
-    // A swapped instance follows its new component, whose size and paints the original would overwrite.
+    // A swapped instance follows its new component, whose size and paints the original would
+    // overwrite.
     if (overrideKeyOf(match.id, 'componentId') in overrides) continue
     syncFields(sync, child, match, CHILD_FIELDS, (field) => overrideKeyOf(match.id, field))
     if (child.childIds.length > 0) syncInstanceChildren(sync, child, match)
@@ -96,7 +97,8 @@ export function syncInstances(
   const component = graph.getNode(componentId)
   if (component?.type !== 'COMPONENT') return changed
   for (const instance of getInstances(graph, componentId)) {
-    // A paste or a drop can put an instance into its own component, where it would copy itself forever.
+    // A paste or a drop can put an instance into its own component, where it would copy itself
+    // forever.
     if (isDescendant(graph, instance.id, componentId)) continue
     const sync = { graph, overrides: instance.overrides, changed, beforeOverwrite }
     syncFields(sync, component, instance, INSTANCE_SYNCED_FIELDS, (field) => field)

@@ -21,7 +21,7 @@ export function childrenOf(graph: NodeLookup, id: NodeId): SceneNode[] {
   return existingNodes(graph, graph.getNode(id)?.childIds ?? [])
 }
 
-/** Nearest first. */
+/** The node's ancestors, nearest first. */
 export function ancestorsOf(graph: NodeLookup, id: NodeId): SceneNode[] {
   const node = graph.getNode(id)
   const parent = node && parentOf(node, graph)

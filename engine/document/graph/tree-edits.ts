@@ -45,7 +45,8 @@ export function addNode(
   node: SceneNode,
   requestedParentId: NodeId | null,
 ): SceneNode {
-  // Children add themselves when they are created; a list taken from another record would share them.
+  // Children add themselves when they are created; a list taken from another record would share
+  // them.
   node.childIds = []
   const replaced = graph.getNode(node.id)
   const wouldCycle = requestedParentId !== null && isDescendant(graph, requestedParentId, node.id)
@@ -103,7 +104,7 @@ export function deleteNode(graph: GraphCore, id: NodeId): void {
   const node = graph.getNode(id)
   if (!node || id === graph.rootId) return
   unlink(graph, node)
-  // Emptied up front: removing the children one by one from a long list would be quadratic.
+  // The list is emptied up front: removing many children one by one would be quadratic.
   const { childIds } = node
   node.childIds = []
   for (const childId of childIds) graph.deleteNode(childId)

@@ -75,14 +75,14 @@ function validateBinding(node: SceneNode, key: string, variable: Variable): void
 
 /** Keeps the next instance sync from overwriting the node's bindings. */
 function markBindingOverride(graph: GraphCore, id: NodeId): void {
-  // In each of them: a sync reads only the overrides of the instance that it starts at.
+  // Every enclosing instance is marked: a sync reads only the overrides of the one it starts at.
   for (const instance of enclosingInstances(graph, id)) {
     const key = instance.id === id ? 'boundVariables' : overrideKeyOf(id, 'boundVariables')
     instance.overrides = { ...instance.overrides, [key]: true }
   }
 }
 
-// Not through updateNode: a binding is no edit of an imported field and detaches no shared style.
+// This bypasses `updateNode`: a binding must not mark a field as edited or detach a shared style.
 function setBindings(graph: GraphCore, node: SceneNode, bindings: Record<string, string>): void {
   node.boundVariables = bindings
   markBindingOverride(graph, node.id)

@@ -37,9 +37,9 @@ export interface ComponentFields {
   overrides: InstanceOverrides
   componentPropertyDefinitions: ComponentPropertyDefinition[]
   componentPropertyReferences: ComponentPropertyReference[]
-  /** By property id. */
+  /** The assigned values, by property id. */
   componentPropertyAssignments: Record<string, string>
-  /** By variant property name. */
+  /** The variant's values, by property name. */
   componentPropertyValues: Record<string, string>
   componentKey: string | null
   sourceLibraryKey: string | null

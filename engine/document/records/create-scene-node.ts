@@ -15,7 +15,7 @@ export function createSceneNode(
   return assignDefined(defaultNode(nextId(), type), overrides)
 }
 
-// One literal, not a spread of groups: V8 then gives all nodes one fast hidden class.
+// With one literal instead of spread groups, V8 gives all nodes the same fast hidden class.
 function defaultNode(id: NodeId, type: SceneNodeType): SceneNode {
   return {
     id,

@@ -3,7 +3,7 @@ export type NodeId = string
 // One counter for the thread, so that nodes of different graphs don't collide.
 let counter = 1
 
-/** Also names variables, collections and modes. */
+/** Returns a new id for a node, variable, collection or mode. */
 export function nextNodeId(): NodeId {
   return `0:${counter++}`
 }

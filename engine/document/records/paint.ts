@@ -45,7 +45,7 @@ export type ImageScaleMode = 'FILL' | 'FIT' | 'CROP' | 'TILE'
 
 export interface GradientStop {
   color: Color
-  /** From 0 to 1. */
+  /** The stop's position, from 0 to 1. */
   position: number
 }
 

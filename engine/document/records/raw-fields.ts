@@ -116,7 +116,9 @@ export function liveFigSource(node: HasSource): FigSourceData {
   }
 }
 
-/** A kept raw value, or undefined when it is absent or stale. Cheap enough to call while drawing. */
+/**
+ * A kept raw value, or undefined when it is absent or stale. Cheap enough to call while drawing.
+ */
 export function readLiveRawField({ source }: HasSource, name: string): unknown {
   const value = source.fig.rawNodeFields[name]
   if (value === undefined) return undefined

@@ -61,9 +61,9 @@ export type MaskType = 'ALPHA' | 'VECTOR' | 'LUMINANCE'
 export type SharedStyleType = 'FILL' | 'TEXT' | 'EFFECT' | 'GRID'
 
 export interface ArcData {
-  /** In radians. */
+  /** The angle in radians. */
   startingAngle: number
-  /** In radians. */
+  /** The angle in radians. */
   endingAngle: number
   /** A ratio of the outer radius. */
   innerRadius: number
@@ -87,7 +87,7 @@ export interface PluginRelaunchEntry {
 
 /** The unrotated box in the parent's coordinates; rotation and flips apply about its center. */
 export interface NodePlacement extends BoundsRect {
-  /** In degrees, clockwise. */
+  /** The clockwise angle in degrees. */
   rotation: number
   flipX: boolean
   flipY: boolean
@@ -110,7 +110,7 @@ interface ShapeFields {
   handleMirroring: HandleMirroring
   fillGeometry: GeometryPath[]
   strokeGeometry: GeometryPath[]
-  /** Only on BOOLEAN_OPERATION nodes. */
+  /** Set only on BOOLEAN_OPERATION nodes. */
   booleanOperation?: BooleanOperation
 }
 
@@ -179,7 +179,7 @@ export interface SceneNode
   type: SceneNodeType
   name: string
   parentId: NodeId | null
-  /** In drawing order: the last child is topmost. */
+  /** The children in drawing order: the last one is topmost. */
   childIds: NodeId[]
   source: NodeSource
   /** Skipped by the page list, hit tests, drawing and the layer tree. */

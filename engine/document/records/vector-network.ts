@@ -60,7 +60,10 @@ export function copyVectorNetwork(network: VectorNetwork): VectorNetwork {
   }
 }
 
-/** Node editing relies on this, so a pasted or imported network that fails it is rejected. */
+/**
+ * Whether every segment's vertices exist. Node editing relies on it, so a pasted or imported
+ * network that fails is rejected.
+ */
 export function hasAllVertices({ vertices, segments }: VectorNetwork): boolean {
   return segments.every(({ start, end }) => start in vertices && end in vertices)
 }

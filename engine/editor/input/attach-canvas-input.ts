@@ -25,7 +25,9 @@ function trackSpaceKey(signal: AbortSignal): () => boolean {
   return () => isHeld
 }
 
-/** Feeds the canvas's mouse, wheel and touch events to the controller until the result is called. */
+/**
+ * Feeds the canvas's mouse, wheel and touch events to the controller until the result is called.
+ */
 export function attachCanvasInput(
   canvas: HTMLElement,
   controller: CanvasInputController,

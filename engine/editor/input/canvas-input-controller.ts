@@ -95,7 +95,7 @@ export function createCanvasInputController(
   function release(): void {
     const { drag } = state.getState()
     if (!drag) return
-    // Cleared first: finishing emits events, whose listeners may release again.
+    // The drag is cleared first: finishing emits events, whose listeners may call `release` again.
     state.setState({ drag: null })
     if (drag.type !== 'text-select' && drag.type !== 'pen-drag') setCursorOverride(null)
     finishDrag(context, drag)

@@ -12,7 +12,9 @@ import {
   type ToolContext,
 } from './tool-context'
 
-/** Goes one step deeper: into the selected container, to a nested node, or into a text or vector. */
+/**
+ * Goes one step deeper: into the selected container, to a nested node, or into a text or vector.
+ */
 export function onDblClick(
   context: ToolContext,
   point: PagePoint,

@@ -4,7 +4,7 @@ export const MouseButton = { left: 0, middle: 1 } as const
 
 /** One mouse or touch event, as the tools see it. */
 export interface PointerSample {
-  /** In CSS pixels of the window, which stay valid if the canvas element moves. */
+  /** The position in CSS pixels of the window, which stays valid if the canvas element moves. */
   client: Point
   screen: ScreenPoint
   page: PagePoint

@@ -44,7 +44,9 @@ export function documentState(graph: SceneGraph): Record<string, SceneNode> {
   return structuredClone(Object.fromEntries(nodes))
 }
 
-/** Matches a `documentState`, but for the 32-bit rounding of the boxes that auto layout computes. */
+/**
+ * Matches a `documentState`, but for the 32-bit rounding of the boxes that auto layout computes.
+ */
 export function withLayoutTolerance(state: Record<string, SceneNode>): object {
   const hasLayout = (id: string | null) => (state[id ?? '']?.layoutMode ?? 'NONE') !== 'NONE'
   const nodes = Object.values(state).map((node) => {

@@ -13,7 +13,7 @@ export type FontCandidate = { id: string; style: string } & (
 export interface FontDemand {
   key: string
   characters: string
-  /** In the order in which they are tried. */
+  /** The candidates in the order in which they are tried. */
   candidates: readonly FontCandidate[]
 }
 

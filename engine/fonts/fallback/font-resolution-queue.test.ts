@@ -34,7 +34,7 @@ test('resolves once, in order, and tells each callback its own nodes even if one
   expect(queue.pendingNodeIds(demand)).toEqual([])
 })
 
-test('a failure stands until it is retried', async () => {
+test('a failed demand stays failed until it is retried', async () => {
   const error = new Error('broken')
   const queue = new FontResolutionQueue(
     vi.fn().mockRejectedValueOnce(error).mockResolvedValue(false),

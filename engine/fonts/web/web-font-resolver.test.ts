@@ -9,7 +9,7 @@ afterEach(() => {
   expect(globalFetch).not.toHaveBeenCalled()
 })
 
-/** Plays the Google service with two families. Every other request gets a 404. */
+/** Fakes the Google service with two families. Every other request gets a 404. */
 function scriptedService() {
   const familyMetadataList = ['Roboto', 'Abel'].map((family) => ({
     family,
@@ -38,7 +38,7 @@ function setUp() {
   return { resolver, requests }
 }
 
-test('a page without a hook sends nothing', async () => {
+test('a page without a fetch hook sends nothing', async () => {
   const resolver = new WebFontResolver(true)
   resolver.preloadFamilies()
   expect(await resolver.listFamilies('google')).toEqual([])

@@ -1,7 +1,7 @@
 import type { GoogleFamilyOptions, InitializedProvider, ProviderContext } from 'unifont'
 import { chooseFontFiles, resolveOptionsFor, type WebFontFile } from './web-font-request'
 
-/** In the order in which they are tried. */
+/** The providers in the order in which they are tried. */
 export const WEB_FONT_PROVIDERS = ['google', 'fontsource', 'bunny', 'fontshare'] as const
 
 export type WebFontProviderId = (typeof WEB_FONT_PROVIDERS)[number]

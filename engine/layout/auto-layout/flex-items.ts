@@ -84,7 +84,7 @@ function flexContainer(
   return { style, children: childItems(graph, frame, direction) }
 }
 
-/** Never the CSS default, which would stretch wrapped lines over a fixed cross length. */
+/** Never returns the CSS default, which would stretch wrapped lines over a fixed cross length. */
 function alignLines({ counterAxisAlign, counterAxisAlignContent }: SceneNode): AlignContent {
   if (counterAxisAlignContent === 'SPACE_BETWEEN') return AlignContent.SpaceBetween
   if (counterAxisAlign === 'CENTER') return AlignContent.Center

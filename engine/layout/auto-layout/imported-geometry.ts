@@ -14,7 +14,7 @@ export function isImported(node: SceneNode): boolean {
   return node.source.format === 'fig'
 }
 
-/** Its content stays as it was imported. */
+/** Layout leaves an imported instance's content as it was imported. */
 export function isImportedInstance(node: SceneNode): boolean {
   return node.type === 'INSTANCE' && isImported(node)
 }
@@ -23,7 +23,10 @@ export function derivedLength(node: SceneNode, dimension: Dimension): number | u
   return node.figmaDerivedLayout?.[dimension]
 }
 
-/** Such a frame enters its parent's layout with a fixed size, and gets a pass of its own. */
+/**
+ * Whether the frame hugs along an axis that has a derived length. It then enters its parent's
+ * layout with a fixed size, and gets a pass of its own.
+ */
 export function keepsDerivedHugSize(node: SceneNode): boolean {
   if (!node.figmaDerivedLayout || node.layoutMode === 'NONE' || node.layoutGrow > 0) return false
   const hugsDerivedLength = (dimension: Dimension) =>

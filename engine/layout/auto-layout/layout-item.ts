@@ -12,7 +12,9 @@ export type MeasureText = (knownWidth?: number, offeredWidth?: number) => Size
 /** One node as the layout library sees it. */
 export interface LayoutItem {
   style: ItemStyle
-  /** One for each child that takes space; absent when the node's content is not part of the pass. */
+  /**
+   * One for each child that takes space; absent when the node's content is not part of the pass.
+   */
   children?: LayoutItem[]
   measure?: MeasureText
 }

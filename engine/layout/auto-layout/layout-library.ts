@@ -87,7 +87,7 @@ function computeWithMeasurers(
       try {
         return measurers.get(handle)?.(known.width, offeredWidth) ?? NO_SIZE
       } catch (error) {
-        // The library would swallow it and lay the text out with a size of 0.
+        // The library would swallow the error and lay the text out with a size of 0.
         errors.push(error)
         return NO_SIZE
       }

@@ -84,7 +84,7 @@ function measuredText(leaf: Leaf, measurer: TextMeasurer): LayoutItem {
 function setTextGrow({ node, parent, style }: Leaf): void {
   style.flexGrow = node.layoutGrow
   style.flexShrink = 1
-  // Such a text measures as wide as the last pass left it, so each pass would add to its share.
+  // An auto-height text measures as wide as the last pass left it, so each pass would widen it.
   if (node.textAutoResize === 'HEIGHT' && parent.layoutMode === 'HORIZONTAL') style.flexBasis = 0
 }
 

@@ -17,7 +17,7 @@ test('unmounting while the library loads leaves no renderer and the canvas untou
   )
   vi.stubGlobal('cancelAnimationFrame', () => {})
   const editor = createEditor()
-  // Frozen, so that sizing it or asking it for a context throws.
+  // The canvas is frozen, so that sizing it or asking it for a context throws.
   const canvas = Object.freeze({}) as HTMLCanvasElement
   const onReady = vi.fn()
   const controller = new CanvasSurfaceController(editor, canvas, {

@@ -14,9 +14,9 @@ import { RenderScheduler } from './render-scheduler'
 export interface CanvasSurfaceOptions {
   layer: RenderLayer
   preserveDrawingBuffer: boolean
-  /** Asked at every draw. */
+  /** Called at every draw. */
   showsRulers(): boolean
-  /** Asked at every draw, which is skipped while this is true. */
+  /** Called at every draw, which is skipped while this returns true. */
   isPaused(): boolean
   /** Called once, after the first draw. Never when the canvas gets no surface. */
   onReady(): void
@@ -111,7 +111,7 @@ export class CanvasSurfaceController {
     }
     const renderer = new CanvasRenderer(library, surface, { gl: canvas.getContext('webgl2') })
     this.renderer = renderer
-    // Before anything can draw or measure: this gives the renderer its font provider at once.
+    // `loadFonts` sets the font provider synchronously; call it before anything draws or measures.
     const fontsLoaded = renderer.loadFonts(this.editor.requestRender)
     this.editor.setGraphicsLibrary(library, renderer)
     delete canvas.dataset.surfaceError
@@ -119,7 +119,8 @@ export class CanvasSurfaceController {
 
     await fontsLoaded
     if (this.renderer !== renderer) return
-    // Through the editor, like every later font: its listeners may be waiting to measure text.
+    // The editor's listeners may be waiting for the fonts to measure text, so they are notified
+    // too.
     this.editor.requestRender()
     this.renderNow()
     if (this.isReady) return

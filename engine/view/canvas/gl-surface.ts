@@ -36,7 +36,9 @@ export function deleteGpuContext({ library, canvas, handle, grContext }: GpuCont
     canvas.getContext('webgl2')?.getExtension('WEBGL_lose_context')?.loseContext()
 }
 
-/** A surface over the canvas at its current size: in display-p3 if asked and possible, else sRGB. */
+/**
+ * A surface over the canvas at its current size: in display-p3 if asked and possible, else sRGB.
+ */
 export function makeOnScreenSurface(
   { library, canvas, grContext }: GpuContext,
   colorSpace: DocumentColorSpace,

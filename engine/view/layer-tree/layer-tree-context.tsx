@@ -23,7 +23,7 @@ export interface LayerTreeContext
 
 const TreeContext = createContext<LayerTreeContext | null>(null)
 TreeContext.displayName = 'layer-tree'
-// A context of its own, so that a memoized row can follow its item without following the tree.
+// A separate context lets a memoized row subscribe to its item without subscribing to the tree.
 const PatchCountsContext = createContext<LayerTreeStore['patchCounts'] | null>(null)
 
 export function provideLayerTreeContext(

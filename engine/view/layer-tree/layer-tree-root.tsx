@@ -30,7 +30,7 @@ export interface LayerTreeSlot extends LayerTreeView {
 }
 
 interface LayerTreeRootProps extends LayerTreeListeners {
-  /** In pixels. */
+  /** The indent in pixels. */
   indentPerLevel?: number
   children(slot: LayerTreeSlot): ReactNode
 }

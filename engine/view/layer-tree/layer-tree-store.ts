@@ -30,7 +30,7 @@ export interface LayerTreeState {
   items: LayerTreeItem[]
   expanded: readonly NodeId[]
   visibleRows: LayerTreeRow[]
-  /** Raised by every rebuild, but not by a patched item. */
+  /** Incremented by every rebuild, but not by a patched item. */
   treeVersion: number
   focused: boolean
   /** The row to bring into view after the next render: a new record for each request. */
@@ -38,7 +38,7 @@ export interface LayerTreeState {
 }
 
 export interface LayerTreeActions {
-  /** A plain flag means `additive`. */
+  /** A boolean in place of the options means `additive`. */
   select(id: NodeId, options?: boolean | Partial<TreeSelectOptions>): void
   toggleExpand(id: NodeId): void
   setExpanded(ids: readonly NodeId[]): void

@@ -36,9 +36,9 @@ export interface Viewport {
 export interface EditorState extends Viewport {
   activeTool: EditorTool
   currentPageId: NodeId
-  /** In selection order. Replaced by a new set at each change. */
+  /** The ids in selection order. Each change replaces the set. */
   selectedIds: ReadonlySet<NodeId>
-  /** In page coordinates. */
+  /** The marquee's bounds in page coordinates. */
   marquee: BoundsRect | null
   snapGuides: SnapGuide[]
   rotationPreview: RotationPreview | null
@@ -53,9 +53,9 @@ export interface EditorState extends Viewport {
   autoLayoutHover: AutoLayoutHover | null
   documentName: string
   pageColor: Color
-  /** Raised by every render or repaint request. */
+  /** Incremented by every render or repaint request. */
   renderVersion: number
-  /** Raised by render requests only. */
+  /** Incremented by render requests only. */
   sceneVersion: number
   /** A page switch is populating the page. */
   loading: boolean

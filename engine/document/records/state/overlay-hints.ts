@@ -13,18 +13,18 @@ export interface SnapGuide {
 
 export interface RotationPreview {
   nodeId: NodeId
-  /** In degrees. */
+  /** The angle in degrees. */
   angle: number
 }
 
 export interface LayoutInsertIndicator {
   parentId: NodeId
-  /** Among the parent's children without the moved ones. */
+  /** The insertion index among the parent's children, not counting the moved ones. */
   index: number
   x: number
   y: number
   length: number
-  /** Of the line itself: "VERTICAL" across a row, "HORIZONTAL" across a column. */
+  /** The line's own direction: "VERTICAL" across a row, "HORIZONTAL" across a column. */
   direction: 'HORIZONTAL' | 'VERTICAL'
 }
 
@@ -33,9 +33,9 @@ export type PaddingSide = 'top' | 'right' | 'bottom' | 'left'
 export interface AutoLayoutHover {
   nodeId: NodeId
   kind: 'padding' | 'padding-value' | 'spacing' | 'spacing-value' | 'children' | 'frame'
-  /** Of the gap or the child. */
+  /** The index of the hovered gap or child. */
   index?: number
-  /** Of the padding. */
+  /** The side of the hovered padding. */
   side?: PaddingSide
 }
 
@@ -47,7 +47,7 @@ export interface RemoteCursor {
   selection?: NodeId[]
 }
 
-/** Selection marks for work on artwork: two tones, which read on any image, and no labels. */
+/** Selection marks for editing artwork: two tones, visible on any image, and no labels. */
 export interface SelectionTheme {
   inner: Rgb
   outer: Rgb

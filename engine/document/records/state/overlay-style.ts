@@ -9,14 +9,13 @@ export const parentOutlineOpacity = 0.5
 export const containerOutlineOpacity = 0.6
 export const dropTargetOpacity = 0.8
 export const marqueeFillOpacity = 0.08
-/** From the middle of the top edge. */
+/** The knob's distance from the middle of the top edge. */
 export const rotationKnobDistance = 24
 export const tangentHandleKnobSize = 2.5
 export const componentSetBorderWidth = 1.5
 export const textSelectionColor: Readonly<Color> = { r: 0.26, g: 0.52, b: 0.96, a: 0.3 }
 export const caretColor = opaqueBlack
 
-/** In screen pixels. */
 export const rulerThickness = 20
 export const rulerBackgroundColor: Readonly<Rgb> = { r: 0.14, g: 0.14, b: 0.14 }
 export const rulerTickColor: Readonly<Rgb> = { r: 0.4, g: 0.4, b: 0.4 }

@@ -16,7 +16,7 @@ export interface PenState {
   closingToFirst: boolean
   /** While a close is pending: the handle that had been dragged out of the last vertex. */
   closingTangentStart?: Point | null
-  /** The node whose path is being continued, and that path as it was taken up. */
+  /** The node whose path is being continued, and that path before the pen resumed it. */
   resumedFrom?: { nodeId: NodeId; network: VectorNetwork }
   /** The look of a path that is being continued. */
   resumedFills?: FillPaint[]
@@ -56,7 +56,7 @@ export interface NodeEditState extends VectorNetwork {
   hoveredHandleInfo: HandleInfo | null
 }
 
-/** How near the pointer must be, in screen pixels. A segment is reached from as far as a vertex. */
+/** How near the pointer must be, in screen pixels. Segments use the vertex radius. */
 export const NODE_EDIT_HIT_RADIUS = { vertex: 8, handle: 6 } as const
 
 export function clearNodeEditSelection(edit: NodeEditState): void {

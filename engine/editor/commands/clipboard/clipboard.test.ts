@@ -79,7 +79,7 @@ test('a paste is centered on the page point, in the selected frame or beside the
   }
 })
 
-test("paste to replace takes the first node's index and the center of all, and spares locked nodes", async () => {
+test("paste to replace takes the first replaced node's index and their common center, and keeps locked nodes", async () => {
   const { editor, graph, add } = editorFixture()
   const frame = add('FRAME', { x: 1000 })
   const [a, b, c, locked] = [0, 100, 200, 900].map(

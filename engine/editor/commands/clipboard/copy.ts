@@ -12,7 +12,7 @@ export async function writeCopyData(
 ): Promise<void> {
   const nodes = outermostNodes(graph, existingNodes(graph, state.selectedIds))
   if (nodes.length === 0) return
-  // Before the first await: the DataTransfer of a copy event ignores writes once the event is over.
+  // This must precede the first await: a copy event's DataTransfer ignores writes after the event.
   clipboard.setData('text/html', encodeClipboardHtml(nodes, graph))
   clipboard.setData('text/plain', nodes.map(({ name }) => name).join('\n'))
 

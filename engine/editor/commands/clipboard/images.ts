@@ -11,7 +11,10 @@ export function storeImage({ graph }: EditorCommandContext, bytes: Uint8Array): 
   return hash
 }
 
-/** Keeps existing entries: a hash from outside need not match its bytes, and other layers may use it. */
+/**
+ * Keeps existing entries: a hash from outside need not match its bytes, and other layers may use
+ * it.
+ */
 export function addImages(graph: SceneGraph, images: ReadonlyMap<string, Uint8Array>): void {
   for (const [hash, bytes] of images) if (!graph.images.has(hash)) graph.images.set(hash, bytes)
 }
@@ -24,7 +27,10 @@ export function warnMissingImages(
   return missingImageHashes(graph, ids).length > 0
 }
 
-/** Asks the host for the images that Figma's clipboard only refers to, and reports those still missing. */
+/**
+ * Asks the host for the images that Figma's clipboard only refers to, and reports those still
+ * missing.
+ */
 export async function fetchMissingImages(
   context: EditorCommandContext,
   fileKey: string,

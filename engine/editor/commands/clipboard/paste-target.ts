@@ -7,7 +7,10 @@ import type { LocalPoint, PagePoint } from '../../../document/records/point'
 import type { EditorCommandContext } from '../../command-context'
 import { getSelectedNode } from '../navigation/selection'
 
-/** The entered container, else the one selected container or the selected node's parent, else the page. */
+/**
+ * The entered container, else the one selected container or the selected node's parent, else the
+ * page.
+ */
 export function pasteTargetId(context: EditorCommandContext): NodeId {
   const { graph, state } = context
   const enteredId = state.enteredContainerId

@@ -25,7 +25,10 @@ interface PasteOptions {
   replaceSelection?: boolean
 }
 
-/** Pastes the engine's clipboard format, else Figma's. Resolves when the new text's fonts are loaded. */
+/**
+ * Pastes the engine's clipboard format, else Figma's. Resolves when the new text's fonts are
+ * loaded.
+ */
 export async function pasteFromHTML(
   context: EditorCommandContext,
   html: string,

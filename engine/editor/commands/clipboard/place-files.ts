@@ -124,7 +124,9 @@ async function readRasterFile(
   }
 }
 
-/** The graphics library has no AVIF decoder. Rejects when the browser can't decode the file either. */
+/**
+ * The graphics library has no AVIF decoder. Rejects when the browser can't decode the file either.
+ */
 async function convertToPng(file: File): Promise<Uint8Array<ArrayBuffer>> {
   const bitmap = await createImageBitmap(file)
   try {
@@ -162,7 +164,7 @@ function createRow(
       x += item.width + ITEM_GAP
     }
   } catch (error) {
-    // By position, not by `ids`: the failing item may have created a node before it threw.
+    // `ids` may be incomplete: the failing item may have created a node before it threw.
     for (const { id } of graph.getChildren(parentId).slice(siblingCount).reverse())
       graph.deleteNode(id)
     throw error

@@ -160,7 +160,7 @@ describe('nested instances', () => {
     expect(graph.getChildren(instance.id).at(-1)?.opacity).toBe(0.5)
   })
 
-  test('a swapped one keeps the size of its new component', async () => {
+  test('a swapped nested instance keeps the size of its new component', async () => {
     const { editor, graph, instance, small, heart } = componentFixture()
     editor.updateNode(heart.id, { width: 24 })
     editor.setInstanceComponentProperty(instance.id, 'Icon', heart.id)
@@ -170,7 +170,7 @@ describe('nested instances', () => {
     expect(graph.getChildren(instance.id).at(-1)?.width).toBe(24)
   })
 
-  test('a binding inside one outlasts a sync of the outer instance', async () => {
+  test('a binding inside a nested instance survives a sync of the outer instance', async () => {
     const { editor, graph, instance, small } = componentFixture()
     const { id } = graph.createVariable('gap', 'FLOAT', graph.createCollection('sizes').id)
     const outline = graph.flattenTree(instance.id).at(-1)!.node

@@ -31,7 +31,7 @@ export function createComponentFromSelection(context: EditorCommandContext): voi
 
 /** Names such as "Button/Primary/Large" turn into the variants' property values. */
 export function createComponentSetFromComponents(context: EditorCommandContext): void {
-  // Before the batch opens, which must not take in the entry of a drag that this finishes.
+  // This finishes any drag before the batch opens, so that the drag's entry stays out of the batch.
   context.emitEditorEvent('history:will-change')
   const components = existingNodes(context.graph, context.state.selectedIds)
   if (components.length < 2 || components.some((node) => node.type !== 'COMPONENT')) return

@@ -26,7 +26,7 @@ function instancePropertyDefinitions(
     .filter(({ id }, index, all) => all.findIndex((other) => other.id === id) === index)
 }
 
-/** Those of the main component's set, then those of the main component. */
+/** The definitions of the main component's set, then those of the main component. */
 export function getInstanceComponentPropertyDefinitions(
   { graph }: EditorCommandContext,
   instanceId: NodeId,

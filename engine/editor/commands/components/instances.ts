@@ -53,7 +53,7 @@ export function detachInstance(context: EditorCommandContext): void {
       context.graph.updateNode(id, { type: 'FRAME' })
     },
     inverse() {
-      // The type first: only an INSTANCE is indexed under its component.
+      // The type is restored first: only an INSTANCE is indexed under its component.
       context.graph.updateNode(id, { type: 'INSTANCE' })
       context.graph.updateNode(id, { componentId, overrides })
     },

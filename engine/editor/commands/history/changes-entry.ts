@@ -17,7 +17,7 @@ export function captureFields<Field extends keyof NodeFields>(
   return new Map(existingNodes(graph, ids).map((node) => [node.id, pickKeys(node, fields)]))
 }
 
-/** In each node's parent's coordinates. */
+/** The nodes' positions, each in its parent's coordinates. */
 export function capturePositions(graph: NodeLookup, ids: Iterable<NodeId>): Map<NodeId, Point> {
   return captureFields(graph, ids, ['x', 'y'])
 }

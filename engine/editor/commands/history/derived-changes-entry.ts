@@ -9,7 +9,7 @@ import type { EditorCommandContext } from '../../command-context'
 import type { DerivedChanges } from '../../derived-change-recorder'
 import { type DeletedEntry, recordDeletedEntries, restoreDeletedEntries } from '../structure/delete'
 
-/** The entry, extended to take back the derived changes of the command that records it. */
+/** The entry, extended to revert the derived changes of the command that records it. */
 export function withDerivedChanges(context: EditorCommandContext, entry: UndoEntry): UndoEntry {
   const recorder = context.derivedChanges
   const changes = recorder.take(!context.undo.isBatching && !entry.coalesceKey)
@@ -18,7 +18,7 @@ export function withDerivedChanges(context: EditorCommandContext, entry: UndoEnt
     ...entry,
     forward() {
       entry.forward()
-      // The next sync would create them under new ids, which later entries don't know.
+      // The next sync would recreate the copies under new ids, which later entries don't know.
       const copies = recorder.coversSync(changes)
         ? removedCopies
         : removedCopies.filter((copy) => isMissingFromParent(context.graph, copy))
@@ -56,13 +56,15 @@ function restoreValues(
   node: SceneNode,
   { childIds = [], ...fields }: Partial<SceneNode>,
 ): void {
-  // The sync detached no shared style, so taking it back must not either.
+  // The sync detached no shared style, so reverting it must not either.
   graph.updateNode(node.id, { ...styleLinksOf(node), ...fields })
   const children = existingNodes(graph, childIds).filter(({ parentId }) => parentId === node.id)
   moveToSlots(graph, new Map(children.map(({ id }, index) => [id, { parentId: node.id, index }])))
 }
 
-/** Edits that stay, such as hiding a layer, may have outdated the restored values. */
+/**
+ * Reruns layout and sync: edits without undo, such as hiding, may have outdated restored values.
+ */
 function catchUp(
   context: EditorCommandContext,
   { overwritten, componentIds }: DerivedChanges,

@@ -15,7 +15,9 @@ interface Replacement {
   layoutId: NodeId
 }
 
-/** Completes an insertion: deletes what it replaces, selects the new nodes and records one entry. */
+/**
+ * Completes an insertion: deletes what it replaces, selects the new nodes and records one entry.
+ */
 export function commitReplacement(
   context: EditorCommandContext,
   { label, addedIds, replaced = [], layoutId }: Replacement,

@@ -25,7 +25,7 @@ export function deletePage(context: EditorCommandContext, pageId: NodeId): void 
   if (index < 0 || !neighbor) return
   context.graph.deleteNode(pageId)
   if (context.state.currentPageId === pageId) startPageSwitch(context, neighbor.id)
-  // After the switch, which saves the viewport of the page that it leaves.
+  // This must follow the switch, which saves the viewport of the page that it leaves.
   context.pages.viewports.delete(pageId)
 }
 

@@ -17,7 +17,7 @@ function lazyEditor() {
   return { editor, graph, pageId: findNode(graph, 'page 2').id, lazy: findNode(graph, 'n3') }
 }
 
-test('a page switch fills the page in place once its client cannot', async () => {
+test('a page switch populates the page on the main thread when the worker returns nothing', async () => {
   const { editor, graph, pageId, lazy } = lazyEditor()
   const client = { populate: async () => null, terminate: vi.fn() }
   setFigPopulationWorker(graph, client)
@@ -28,7 +28,7 @@ test('a page switch fills the page in place once its client cannot', async () =>
   expect(client.terminate).toHaveBeenCalledOnce()
 })
 
-test('screens hear when loading starts and ends', async () => {
+test('a repaint is requested when loading starts and when it ends', async () => {
   const { editor, pageId } = lazyEditor()
   const seen: boolean[] = []
   editor.onEditorEvent('repaint:requested', () => seen.push(editor.state.loading))

@@ -12,7 +12,7 @@ const MAX_ZOOM = 256
 /** The wheel delta that would zoom by a factor of e. */
 const WHEEL_DELTA_SCALE = 50
 const MAX_WHEEL_STEP = 0.25
-/** In page units. */
+/** The margin around fitted content, in page units. */
 const FIT_MARGIN = 80
 
 export function currentViewport({ state: { panX, panY, zoom } }: EditorCommandContext): Viewport {
@@ -42,7 +42,7 @@ export function viewportCenter(context: EditorCommandContext): PagePoint {
   return screenToCanvas(context, x, y)
 }
 
-/** The page point under the screen point stays there. */
+/** Zooms so that the page point under the screen point stays in place. */
 export function setZoomAroundPoint(
   context: EditorCommandContext,
   level: number,
@@ -71,7 +71,7 @@ export function applyZoom(
   setZoomAroundPoint(context, context.state.zoom * factor, screenX, screenY)
 }
 
-/** In screen pixels. */
+/** Pans by a distance in screen pixels. */
 export function pan(context: EditorCommandContext, dx: number, dy: number): void {
   const { panX, panY, zoom } = context.state
   setViewport(context, { panX: panX + dx, panY: panY + dy, zoom })

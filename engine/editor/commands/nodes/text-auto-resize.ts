@@ -22,7 +22,7 @@ export const TEXT_WIDTH_KEYS: FieldSet = new Set([
 ])
 const TEXT_MEASURE_KEYS: FieldSet = new Set([...TEXT_WIDTH_KEYS, 'lineHeight', 'width', 'maxLines'])
 
-/** The changes, plus the box that an auto-sizing text will have after them. Its first line stays. */
+/** The changes, plus an auto-sizing text's box after them. Its first line does not move. */
 export function withTextAutoResize(node: SceneNode, requested: NodeChanges): NodeChanges {
   const changes = definedEntries(requested)
   if (node.type !== 'TEXT' || !touchesAny(changes, TEXT_MEASURE_KEYS)) return changes
@@ -34,7 +34,7 @@ export function withTextAutoResize(node: SceneNode, requested: NodeChanges): Nod
   // A resize has already shown the text in its new box.
   const shown = 'height' in changes ? changed : node
   const { x, y, width, height } = fittedBox(changed, shown, setsWidth)
-  // Also values that stay: undo must restore the whole box, which a late font may still change.
+  // Unchanged values are included: undo must restore the whole box, which a late font may change.
   const mayMove = !isUpright(changed) || isBoxDependent(changed)
   return {
     ...changes,

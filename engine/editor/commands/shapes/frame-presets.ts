@@ -62,7 +62,7 @@ function applySizing(
     applyChanges(context, applyConstraintResize(context.graph, id, from, to, descendants), [id])
   context.graph.updateNode(id, to)
   followConstraints()
-  // Again for the content of nested auto layout frames, whose size the layout has only now set.
+  // A second pass fits the content of nested auto layout frames, which the first pass has sized.
   followConstraints()
 }
 

@@ -139,7 +139,9 @@ function clearPen({ state }: EditorCommandContext): void {
   state.penCursorY = null
 }
 
-/** Turns the path into a selected VECTOR node. A path of one vertex is dropped and the tool stays. */
+/**
+ * Turns the path into a selected VECTOR node. A path of one vertex is dropped and the tool stays.
+ */
 export function penCommit(context: EditorCommandContext, close: boolean): void {
   const pen = context.state.penState
   if (!pen || pen.vertices.length < 2) {

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { documentState, editorFixture } from '../../testing/editor-fixture'
 
-test('a new shape has the look of its type; undo deselects it and leaves it as a container', () => {
+test('a new shape has the look of its type; undo deselects it and exits it if it was entered', () => {
   const { editor, state } = editorFixture()
   const id = editor.createShape('SECTION', 1, 2, 3, 4)
   expect(editor.getNode(id)).toMatchObject({

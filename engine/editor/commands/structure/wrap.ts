@@ -28,7 +28,7 @@ const CONTAINER_NAMES: Partial<Record<SceneNodeType, string>> = {
 interface Wrapper {
   label: string
   type: SceneNodeType
-  /** Without a box among them, the container gets the union of the nodes' boxes. */
+  /** The container's fields. Without a box among them, it gets the union of the nodes' boxes. */
   fields: NodeChanges
   /** By default the container takes the place of the bottommost node. */
   index?: number

@@ -4,7 +4,9 @@ import { fontManager } from '../../../fonts/font-manager'
 import { loadNodeFonts } from '../../../fonts/load-node-fonts'
 import type { EditorCommandContext } from '../../command-context'
 
-/** Loads the fonts of the nodes' text and lays out the page. Returns the faces that were not found. */
+/**
+ * Loads the fonts of the nodes' text and lays out the page. Returns the faces that were not found.
+ */
 export async function loadFontsForNodes(
   context: EditorCommandContext,
   nodeIds: readonly NodeId[],
@@ -30,7 +32,7 @@ export async function loadFontsWhileHidden(
       nodeIds,
       context.loadFont,
     )
-    // Stored pictures only stand in for missing fonts. They are a cache, so this is no node update.
+    // Stored pictures only stand in for missing fonts. Clearing that cache needs no `updateNode`.
     if (isComplete) for (const node of nodes) node.textPicture = null
     return failedKeys
   } finally {

@@ -36,13 +36,14 @@ export function commitTextEdit(context: EditorCommandContext): void {
   context.state.editingTextId = null
   context.textEditSnapshot = null
   if (edit) context.undo.push(applyEdit(context, edit))
-  // Also when nothing changed: this is the only event by which screens learn that the edit ended.
+  // Render even if nothing changed: no other event tells screens that the edit ended.
   context.requestRender()
 }
 
 /**
  * Runs an update that records its own undo entry. If the node is being edited, what was typed so
- * far is recorded first, or undoing the update would put the typed text's style runs on the old one.
+ * far is recorded first; otherwise undoing the update would apply the new style runs to the old
+ * text.
  */
 export function withTextEditCheckpoint(
   context: EditorCommandContext,
@@ -51,7 +52,7 @@ export function withTextEditCheckpoint(
 ): void {
   const isEdited = context.state.editingTextId === node.id
   const edit = isEdited && pendingEdit(context)
-  // Not into the update's open batch: coalescing keeps only the last batch's redo.
+  // The entry bypasses the update's open batch: coalescing keeps only the last batch's redo.
   if (edit) context.undo.pushUndoEntry(applyEdit(context, edit))
   update()
   if (isEdited) context.textEditSnapshot = takeSnapshot(node)

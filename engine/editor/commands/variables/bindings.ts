@@ -51,7 +51,7 @@ function changeBinding(
   node: SceneNode,
   { label, command, change }: { label: string; command: string; change(): void },
 ): void {
-  // The variable or the paint may be gone by then, and a throw would drop the entry from the history.
+  // By an undo or redo the variable or paint may be gone, and a throw would drop the entry.
   const logFailure = (direction: string, action: () => void) => () => {
     try {
       action()

@@ -36,7 +36,7 @@ export function getCollectionCount({ graph }: EditorCommandContext): number {
   return graph.variableCollections.size
 }
 
-/** In the active modes. */
+/** Resolves the variable in the active modes. */
 export function resolveColorVariable(
   { graph }: EditorCommandContext,
   id: string,
@@ -44,7 +44,7 @@ export function resolveColorVariable(
   return graph.resolveColorVariable(id)
 }
 
-/** In the active modes. */
+/** Resolves the variable in the active modes. */
 export function resolveNumberVariable(
   { graph }: EditorCommandContext,
   id: string,

@@ -6,7 +6,9 @@ type GraphAction = (graph: SceneGraph) => void
 /** Removes something from the graph and returns a function that brings all of it back. */
 export type Removal = (graph: SceneGraph) => () => void
 
-/** Makes an undoable change. Variables emit no graph events, so each direction requests a render. */
+/**
+ * Makes an undoable change. Variables emit no graph events, so each direction requests a render.
+ */
 export function executeVariableEdit(
   context: EditorCommandContext,
   label: string,

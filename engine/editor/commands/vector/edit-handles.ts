@@ -18,7 +18,7 @@ import type { EditorCommandContext } from '../../command-context'
 import { oppositeHandle } from './network/walk'
 
 interface SetHandleOptions {
-  /** Frees the two handles of each other. */
+  /** Makes the vertex's two handles independent. */
   breakMirroring?: boolean
   /** Keeps the handle in line with the opposite one. */
   continuous?: boolean

@@ -34,7 +34,7 @@ function stepHistory(context: EditorCommandContext, from: StackName, to: StackNa
   const { state, nodeEditHistory: history } = context
   const edit = state.nodeEditState
   if (!edit || !history) return
-  // Not on each push: a click that only selects a vertex pushes too, and must not end redo.
+  // Redo is cleared here instead of on each push: a click that only selects a vertex pushes too.
   if (!isSameNetwork(edit, history.restored)) history.redoStack = []
 
   const index = history[from].findLastIndex((network) => !isSameNetwork(network, edit))

@@ -251,7 +251,7 @@ describe('continuing a path with the pen', () => {
     expect([documentState(fixture.graph), undoLabels(fixture.editor)]).toEqual([fixture.before, []])
   })
 
-  test('ends with the node, and needs a single open chain', () => {
+  test('ends when the node is deleted, and needs a single open chain', () => {
     const { editor, graph, node } = resumed(CORNER)
     graph.deleteNode(node.id)
     expect(editor.state.penState).toBeNull()

@@ -9,7 +9,7 @@ export function dropIntoLayout(
   { parentId, index }: LayoutInsertIndicator,
 ): void {
   const childIds = () => editor.graph.getNode(parentId)?.childIds ?? []
-  // The indicator counts without any of the nodes, a single reorder with those yet to be moved.
+  // The indicator's index excludes all dropped nodes, but each reorder counts those not yet moved.
   const nextId = childIds().filter((id) => !ids.includes(id))[index]
   for (const id of ids) {
     const others = childIds().filter((other) => other !== id)

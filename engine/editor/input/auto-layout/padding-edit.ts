@@ -49,7 +49,7 @@ export function createPaddingEditor(
     },
     commitAutoLayoutPaddingEdit(typed) {
       if (edit && Number.isFinite(typed)) {
-        // Back first, so that undo restores the value from before the edit.
+        // The preview is reverted first, so that undo restores the value from before the edit.
         editor.updateNode(edit.nodeId, paddingChange(edit, edit.previous))
         editor.updateNodeWithUndo(
           edit.nodeId,

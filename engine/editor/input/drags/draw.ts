@@ -85,7 +85,7 @@ function applyFinalSize(editor: Editor, { id, type, width, height }: SceneNode):
     // A box without width has nothing to wrap at, so it counts as a click too.
     const box: NodeChanges =
       width < MIN_DRAWN_SIZE ? CLICKED_TEXT : { ...size, textAutoResize: 'NONE' }
-    // Through the graph: the editor would fit the box to its text, which is still empty.
+    // `editor.updateNode` would fit the box to its text, which is still empty.
     editor.graph.updateNode(id, box)
   } else if (width < MIN_DRAWN_SIZE && height < MIN_DRAWN_SIZE) {
     editor.updateNode(id, CLICKED_SHAPE)

@@ -6,10 +6,12 @@ import type { NodeLookup, SceneNode } from '../../../document/records/scene-node
 import type { Editor } from '../../create-editor'
 import { snapBoxToSiblings } from './snap'
 
-/** In screen pixels. */
+/** The snap distance in screen pixels. */
 const SNAP_DISTANCE = 5
 
-/** Page bounds at the start of a move. Measured once, because there may be thousands of siblings. */
+/**
+ * Page bounds at the start of a move. Measured once, because there may be thousands of siblings.
+ */
 export interface SnapGeometry {
   moved: Bounds
   siblings: Bounds[]

@@ -15,9 +15,9 @@ import { isEditable, type ToolContext } from '../tool-context'
 import { type DropRules, dropRulesFor, findDropTarget, pullOutOfParentFrames } from './drop-target'
 import { measureSnapGeometry, type SnapGeometry, snapMoveDelta } from './move-snapping'
 
-/** In screen pixels: a press that travels less is a click. */
+/** A press that travels fewer screen pixels than this is a click. */
 const MOVE_THRESHOLD = 3
-/** In page units: a drop into an auto layout this close to the press reorders nothing. */
+/** A drop into an auto layout within this many page units of the press reorders nothing. */
 const REORDER_THRESHOLD = 3
 
 export interface MoveDrag {
@@ -29,7 +29,9 @@ export interface MoveDrag {
   originals: ReadonlyMap<NodeId, Point>
   /** Null until the pointer has passed the threshold. */
   moving: { snap: SnapGeometry | null; drop: DropRules } | null
-  /** Set while a single auto layout child is reordered in place instead of following the pointer. */
+  /**
+   * Set while a single auto layout child is reordered in place instead of following the pointer.
+   */
   autoLayoutParentId: NodeId | null
   /** Set when the moved nodes are the copies made by an Alt-drag. */
   duplicatedPreviousSelection: ReadonlySet<NodeId> | null
@@ -221,7 +223,7 @@ function applyPreviewedPositions(
   const previewed = nodes.map(({ id, x, y }) => ({ id, x, y }))
   revertPreviews(editor, originals)
   const before = capturePlacements(graph, originals.keys())
-  // The commit runs the layout: now it would pull a node that is leaving its frame back into the flow.
+  // Layout waits for the commit: here it would pull a node leaving its frame back into the flow.
   for (const { id, x, y } of previewed) graph.updateNode(id, { x, y })
   return before
 }

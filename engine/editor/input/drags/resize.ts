@@ -49,7 +49,7 @@ export function previewResize(editor: Editor, drag: ResizeDrag, pointer: Pointer
   const changes = computeResizePreview(editor, drag, pointer)
   if (!changes) return
   editor.graph.updateNodePreview(drag.nodeId, changes)
-  // Twice: constraints inside an auto layout child follow the size that the layout gives it.
+  // Two rounds are needed: constraints inside an auto layout child follow its laid-out size.
   for (let round = 0; round < 2; round++) {
     previewChildConstraints(editor, drag, changes)
     editor.graph.runPreviewUpdates(() => computeAllLayouts(editor.graph, drag.nodeId))
@@ -67,7 +67,8 @@ function computeResizePreview(
   const delta = pageDeltaToLocal(node, graph, { x: page.x - start.x, y: page.y - start.y })
   const { rotation, flipX, flipY } = node
   const rect = resizeRect(handle, { ...origGeometry, rotation, flipX, flipY }, delta, shiftKey)
-  // Over the original: back at the original size no outlines change, but scaled ones are showing.
+  // At the original size `resizeGeometry` returns no outlines, so the original ones must replace
+  // the scaled preview.
   return { ...origGeometry, ...resizeGeometry(origGeometry, rect) }
 }
 

@@ -13,7 +13,7 @@ export interface RotateDrag {
   type: 'rotate'
   nodeId: NodeId
   center: PagePoint
-  /** Of the pointer around the center, in degrees. */
+  /** The pointer's angle around the center at the press, in degrees. */
   startAngle: number
   origRotation: number
   /** Flips apply after the rotation, so a growing `rotation` shows counterclockwise. */

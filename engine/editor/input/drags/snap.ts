@@ -9,7 +9,7 @@ interface Snap {
 
 interface AxisSnap {
   offset: number
-  /** Of the sibling's edge or center. */
+  /** The coordinate of the sibling's edge or center. */
   position: number
   sibling: Bounds
 }
@@ -17,7 +17,9 @@ interface AxisSnap {
 /** The start, the center and the end of a span. */
 const SNAP_FRACTIONS = [0, 0.5, 1]
 
-/** The offset that aligns an edge or the center of `box` with the nearest of a sibling, per axis. */
+/**
+ * The offset that aligns an edge or the center of `box` with the nearest of a sibling, per axis.
+ */
 export function snapBoxToSiblings(
   box: Bounds,
   siblings: readonly Bounds[],

@@ -22,7 +22,9 @@ const CURVED_ARROW: CursorImage = {
   path: 'M1222 1990L1092 1885V1955A245 245 0 0 0 847 2200H777L882 2330L987 2200H917A175 175 0 0 1 1092 2025V2095Z',
 }
 
-/** Returns a function from a clockwise angle in degrees to a CSS cursor, cached per whole degree. */
+/**
+ * Returns a function from a clockwise angle in degrees to a CSS cursor, cached per whole degree.
+ */
 function rotatedCursors({ viewBox, pivot, path }: CursorImage): (angle: number) => string {
   const cursors = new Map<number, string>()
 

@@ -9,7 +9,7 @@ import type { Editor } from '../../create-editor'
 
 export type CornerName = Extract<HandleName, 'nw' | 'ne' | 'se' | 'sw'>
 
-/** From the box's center to each handle, in the order in which handles are hit. */
+/** The direction from the box's center to each handle, in hit-test order. */
 export const HANDLE_DIRECTIONS: Readonly<Record<HandleName, Point>> = {
   nw: { x: -1, y: -1 },
   n: { x: 0, y: -1 },
@@ -23,7 +23,7 @@ export const HANDLE_DIRECTIONS: Readonly<Record<HandleName, Point>> = {
 
 const HANDLES = keysOf(HANDLE_DIRECTIONS)
 const CORNERS: readonly CornerName[] = ['nw', 'ne', 'se', 'sw']
-// In screen pixels.
+// These radii are in screen pixels.
 const HANDLE_HIT_RADIUS = 6
 const ROTATION_ZONE_RADIUS = 16
 

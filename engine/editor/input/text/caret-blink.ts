@@ -3,7 +3,9 @@ import type { Editor } from '../../create-editor'
 const BLINK_INTERVAL_MS = 530
 
 interface CaretBlink {
-  /** Shows the caret and starts the interval anew, so that it stays visible while the user types. */
+  /**
+   * Shows the caret and starts the interval anew, so that it stays visible while the user types.
+   */
   resetBlink(): void
   stopBlink(): void
 }

@@ -39,7 +39,7 @@ export function attachTextEditInput(canvas: HTMLElement, editor: Editor): () => 
   }
 }
 
-/** Owns the text area, the composition and the blink of one edit. Returns what ends them. */
+/** Owns the text area, the composition and the caret blink of one edit. Returns their disposer. */
 function startEditingPeriod(canvas: HTMLElement, editor: Editor): () => void {
   const textArea = createHiddenTextArea()
   const { resetBlink, stopBlink } = createCaretBlink(editor)
@@ -84,7 +84,7 @@ function startEditingPeriod(canvas: HTMLElement, editor: Editor): () => void {
     textArea.addEventListener(type, listener, { signal })
   }
 
-  // An undo under a running edit would change the node behind the working text's back.
+  // An undo during the edit would change the node and leave the working text out of date.
   const unsubscribe = editor.onEditorEvent('history:will-change', editor.commitTextEdit)
 
   // The browser focuses the canvas after the listeners of a press have run. That includes a press

@@ -37,14 +37,14 @@ interface BendDrag {
   start: PagePoint
   /** Null until the pointer has left the dead zone. */
   lockedMode: 'symmetric' | 'independent' | null
-  /** Relative to the vertex. */
+  /** The pointer's positions, relative to the vertex. */
   dragSamples: Point[]
   target: HandleInfo | null
 }
 
 export type NodeEditDrag = VertexDrag | HandleDrag | BendDrag
 
-/** In page units. */
+/** The dead zone's radius in page units. */
 const BEND_DEAD_ZONE = 2
 const BEND_SAMPLE_COUNT = 3
 

@@ -23,11 +23,11 @@ export interface PenDrag {
   modifierMode: ModifierMode
   /** The opposite handle as it was when a modifier key went down. */
   frozenOppositeTangent: Point | null
-  /** While Space is held: from the pointer to the vertex, which it carries along. */
+  /** The offset from the pointer to the vertex while Space is held to move the vertex. */
   spaceOffset: Point | null
 }
 
-// In page units.
+// These distances are in page units.
 const CLOSING_DISTANCE = 8
 const TANGENT_DEAD_ZONE = 2
 
@@ -42,7 +42,7 @@ export function updatePenHover(editor: Editor, point: PagePoint): boolean {
   if (state.activeTool !== 'PEN' || !pen) return false
   state.penCursorX = point.x
   state.penCursorY = point.y
-  // Only on a change: the command has the whole scene recorded again.
+  // The command makes the whole scene be recorded again, so it runs only on a change.
   if (wouldClose(pen, point) !== pen.closingToFirst)
     editor.penSetClosingToFirst(!pen.closingToFirst)
   editor.requestRepaint()

@@ -61,7 +61,7 @@ export function listenToTouches(
       phase = 'idle'
       controller.release()
     } else if (second) {
-      // Of three fingers, another two may now be the pair.
+      // When one of three fingers lifts, the pinch may continue with a different pair.
       startPinch(first, second)
     } else if (phase !== 'mouse') {
       startPan(first)
@@ -77,7 +77,7 @@ export function listenToTouches(
   for (const [type, handle] of handlers) {
     const listener = (event: TouchEvent) => {
       if (event.cancelable) event.preventDefault()
-      // Not `touches`: a finger that rests elsewhere on the page is no part of the gesture.
+      // `touches` would include fingers that rest elsewhere on the page.
       handle([...event.targetTouches].map((touch) => getCoords(canvas, editor, touch)))
     }
     canvas.addEventListener(type, listener, { passive: false, signal })

@@ -2,7 +2,7 @@ import { handlesAt, type VectorHandle } from '../../../../document/geometry/vect
 import type { VectorNetwork } from '../../../../document/records/vector-network'
 import { isClosedLoop, isConnectedLoop, reverseSegment } from './walk'
 
-/** Joins the two segments that meet at the vertex; any other number of them goes with it. */
+/** Removes the vertex. Exactly two segments at it are joined; any other number are removed. */
 export function removeVertex(network: VectorNetwork, vertexIndex: number): void {
   const handles = handlesAt(network, vertexIndex)
   const [first, second] = handles

@@ -47,7 +47,7 @@ function ternarySearch(cost: (t: number) => number, from: number, to: number): n
   return (low + high) / 2
 }
 
-/** All of them, since a curve can pass a point more than once. */
+/** Finds every local minimum, since a curve can pass a point more than once. */
 function localMinima(cost: (t: number) => number): number[] {
   const tOf = (sample: number) => clamp(sample / SAMPLE_COUNT, 0, 1)
   const costs = Array.from({ length: SAMPLE_COUNT + 1 }, (_, sample) => cost(tOf(sample)))
