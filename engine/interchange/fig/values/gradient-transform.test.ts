@@ -47,6 +47,7 @@ test.each([
   ['top to bottom', matrix([0, 1, 0], [-1, 0, 1]), [0, 0, 1]],
   ['a diagonal', DIAGONAL, [0, 0.5, 0.5]],
   ['a matrix without a second row', matrix([2, 1, -1], [0, 0, 0]), [-1, 1, 0]],
+  ['rows that are parallel but for rounding', matrix([0.1, 0.3, 0], [0.3, 0.9, 0]), [0, 0.1, 0.3]],
 ])('a linear gradient keeps its look on import and export: %s', (_, transform, corners) => {
   const { node, written } = convert(gradient('GRADIENT_LINEAR', transform))
   expect(cornerPositions(node)).toEqual(near(corners))

@@ -10,6 +10,8 @@ import type { KiwiVector } from '../../kiwi/values'
 // to the gradient's line in pixels, so the conversion depends on the node's size.
 
 const SLANT_TOLERANCE = 1e-9
+/** The least that the second row may add across the first, relative to the first's length. */
+const MIN_ROW_RATIO = 1e-3
 
 /** Undefined for a matrix that describes no gradient. */
 export function importGradientTransform(
@@ -18,8 +20,11 @@ export function importGradientTransform(
   size?: KiwiVector,
 ): Transform2x3 | undefined {
   if (type !== 'GRADIENT_LINEAR') return invert(matrix)
-  // Only the first row decides the colors.
-  const inverse = invert(matrix) ?? invert({ ...matrix, m10: -matrix.m01, m11: matrix.m00 })
+  // Only the first row decides the colors. A second row that is almost parallel to it would put the
+  // start too far away for the renderer's 32-bit floats.
+  const { m00, m01, m10, m11 } = matrix
+  const isUsable = Math.abs(m00 * m11 - m01 * m10) > MIN_ROW_RATIO * (m00 ** 2 + m01 ** 2)
+  const inverse = invert(isUsable ? matrix : { ...matrix, m10: -m01, m11: m00 })
   return inverse && fitLinearGradient(shiftAlongBands(inverse, 0.5), size)
 }
 
