@@ -21,6 +21,8 @@ export interface InstanceResolutionContext {
   activeNodeIds: Scope
   /** The run fails when the graph grows beyond this many nodes. */
   nodeLimit: number
+  /** The total of `countWork`. */
+  workSteps: number
   overrideKeyToGuid: Map<GuidText, GuidText>
   assetRefToGuid: Map<string, GuidText>
   /** By property id. */
@@ -68,6 +70,7 @@ export function buildResolutionContext(
     blobs,
     activeNodeIds: scope,
     nodeLimit,
+    workSteps: 0,
     overrideKeyToGuid: new Map(),
     assetRefToGuid: new Map(),
     propDefaults: new Map(),

@@ -7,6 +7,7 @@ import type { NodeChanges, SceneNode } from '../../../document/records/scene-nod
 import { copyStyleRuns } from '../../../document/records/text-style'
 import { type InstanceResolutionContext, isProtected } from './context'
 import { differingFields } from './node-updates'
+import { countWork } from './work-limit'
 
 const COPIED_SCALARS = [
   'text',
@@ -36,6 +37,7 @@ export function copyOverridableFields(
   source: SceneNode,
   target: SceneNode,
 ): void {
+  countWork(context, 'copy')
   const isOpen = (field: string) => !isProtected(context, target.id, field)
   const changes = differingFields(source, target, COPIED_SCALARS.filter(isOpen))
 

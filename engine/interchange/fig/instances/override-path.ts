@@ -1,4 +1,3 @@
-import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { subtreeNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import { type GUID, type GuidText, guidToString } from '../../kiwi/guid'
@@ -6,6 +5,7 @@ import type { NodeChange } from '../../kiwi/node-change'
 import { componentRootOf, symbolNodeIdOf } from './component-root'
 import type { InstanceResolutionContext } from './context'
 import { type ChildPath, componentChain, nodeAtPath, subtreeOf } from './tree-walks'
+import { countWork } from './work-limit'
 
 /** The node inside a populated instance that a GUID path names. */
 export function resolveOverridePath(
@@ -51,13 +51,13 @@ export function locateOverrideTarget(
   change: NodeChange | undefined,
 ): NodeId | undefined {
   const { graph } = context
-  if (!targetId) return findUniqueByNameAndType(graph, fromId, change?.name, change?.type)
+  if (!targetId) return findUniqueByNameAndType(context, fromId, change?.name, change?.type)
   if (graph.getNode(fromId)?.componentId === targetId) return fromId
   return (
     followComponentPath(context, fromId, targetId) ??
     findComponentDescendant(context, fromId, targetId) ??
     matchBySiblingOrder(context, fromId, targetId, guid) ??
-    findUniqueByNameAndType(graph, fromId, change?.name, change?.type)
+    findUniqueByNameAndType(context, fromId, change?.name, change?.type)
   )
 }
 
@@ -75,12 +75,14 @@ export function followComponentPath(
 }
 
 export function childPathToComponentNode(
-  { graph, pathCaches: { childPaths } }: InstanceResolutionContext,
+  context: InstanceResolutionContext,
   fromId: NodeId,
   targetId: NodeId,
 ): ChildPath | undefined {
+  const { childPaths } = context.pathCaches
   function search(id: NodeId): ChildPath | undefined {
-    const node = graph.getNode(id)
+    countWork(context, 'visit')
+    const node = context.graph.getNode(id)
     if (id === targetId || node?.componentId === targetId) return []
     for (const [index, childId] of node?.childIds.entries() ?? []) {
       const path = search(childId)
@@ -111,6 +113,7 @@ function searchDescendants(
   targetId: NodeId,
 ): NodeId | undefined {
   const children = context.graph.getChildren(fromId)
+  countWork(context, 'search', children.length)
   const clone = children.find(({ componentId }) => componentId === targetId)
   if (clone) return clone.id
   const root = rootOf(context, targetId)
@@ -137,7 +140,9 @@ export function matchBySiblingOrder(
   // Recloning may have replaced the cached nodes.
   const cached = context.graph.getNode(siblingCandidates.get(key)?.[index] ?? '')
   if (cached) return cached.id
-  const candidates = subtreeNodes(context.graph, [fromId])
+  const nodes = subtreeNodes(context.graph, [fromId])
+  countWork(context, 'search', nodes.length)
+  const candidates = nodes
     .filter(({ componentId }) => hasRoot(context, componentId, root))
     .sort((a, b) => a.y - b.y || a.x - b.x)
     .map(({ id }) => id)
@@ -170,14 +175,15 @@ export function siblingInstanceGroups({ changeMap }: InstanceResolutionContext):
 }
 
 export function findUniqueByNameAndType(
-  graph: SceneGraph,
+  context: InstanceResolutionContext,
   fromId: NodeId,
   name: string | undefined,
   type: string | undefined,
 ): NodeId | undefined {
   if (!name || !type) return undefined
   let found: NodeId | undefined
-  for (const node of subtreeOf(graph, fromId)) {
+  for (const node of subtreeOf(context.graph, fromId)) {
+    countWork(context, 'search')
     if (node.name !== name || node.type !== type) continue
     if (found) return undefined
     found = node.id

@@ -1,6 +1,6 @@
 import { parentOf } from '../../../document/geometry/node-transform'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { descendantsOf, existingNodes } from '../../../document/graph/traversal'
+import { existingNodes, subtreeNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { buildCloneIndex, type CloneIndex, clonesOf, forEachClone } from './clone-index'
@@ -21,12 +21,17 @@ export function propagateToClones(
   const index = buildCloneIndex(graph, context.activeNodeIds)
   // These carry values of their own.
   const keepIds = new Set([...seedIds, ...extraKeepIds])
+  const swappedIds = new Set(context.swaps.keys())
 
   forEachClone(graph, index, withEnclosingComponents(graph, seedIds), (source, clone) => {
-    if (keepIds.has(clone.id)) return
+    // The old content may have as many children as the new, and a kept clone holds it too.
+    const inheritsSwap = swappedIds.has(source.id) && !holdsSwap(context, clone)
+    if (inheritsSwap) swappedIds.add(clone.id)
+    const isKept = keepIds.has(clone.id)
+    if (isKept && !inheritsSwap) return
     // An instance's own fields come from its change, not from its component.
-    if (source.type === clone.type) copyOverridableFields(context, source, clone)
-    if (source.childIds.length === clone.childIds.length) {
+    if (!isKept && source.type === clone.type) copyOverridableFields(context, source, clone)
+    if (!inheritsSwap && source.childIds.length === clone.childIds.length) {
       syncChildrenPairwise(context, source, clone, keepIds, index)
     } else if (clone.type === 'INSTANCE') {
       const snapshot = emptyInstance(graph, clone)
@@ -64,15 +69,19 @@ export function syncChildrenPairwise(
   }
 }
 
+function holdsSwap({ graph, swaps }: InstanceResolutionContext, node: SceneNode): boolean {
+  return subtreeNodes(graph, [node.id]).some(({ id }) => swaps.has(id))
+}
+
 function needsReclone(
-  { graph, swaps }: InstanceResolutionContext,
+  context: InstanceResolutionContext,
   source: SceneNode,
   target: SceneNode,
 ): boolean {
   if (source.componentId === target.componentId) return false
-  if (target.componentId !== source.id || swaps.has(source.id)) return true
+  if (target.componentId !== source.id || context.swaps.has(source.id)) return true
   // Recloning would undo the swaps inside the target, and no later pass repeats an override's swap.
-  return !descendantsOf(graph, target.id).some(({ id }) => swaps.has(id))
+  return !holdsSwap(context, target)
 }
 
 /** Makes the target a copy of the source instance again, after the source was swapped. */

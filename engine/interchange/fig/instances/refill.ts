@@ -10,9 +10,10 @@ import {
 } from './clone-index'
 import type { InstanceResolutionContext } from './context'
 import { syncedFieldsFrom } from './copy-fields'
-import { assertWithinNodeLimit } from './node-limit'
+import { assertWithinNodeLimit, measureFill } from './node-limit'
 import { liesInOwnComponent } from './populate'
 import { type ChildPath, nodeAtPath, subtreeOf } from './tree-walks'
+import { countWork } from './work-limit'
 
 export type DescendantSnapshot = { id: NodeId; path: ChildPath; type: SceneNodeType }[]
 
@@ -35,14 +36,17 @@ export function emptyInstance(graph: SceneGraph, instance: SceneNode): Descendan
 }
 
 export function fillInstance(
-  { graph, activeNodeIds, nodeLimit }: InstanceResolutionContext,
+  context: InstanceResolutionContext,
   instance: SceneNode,
   sourceId: NodeId,
   index: CloneIndex,
 ): void {
+  const { graph, activeNodeIds, nodeLimit } = context
   if (liesInOwnComponent(graph, instance)) return
+  const count = measureFill(graph, instance.id, sourceId)
+  assertWithinNodeLimit(graph.nodes.size + count, nodeLimit)
   graph.populateInstanceChildren(instance.id, sourceId, 'fig-import')
-  assertWithinNodeLimit(graph.nodes.size, nodeLimit)
+  countWork(context, 'create', count)
   indexSubtreeClones(graph, instance.id, index)
   // Outside the scope, the new clones would not be repointed when their own sources are refilled.
   if (activeNodeIds) for (const { id } of subtreeOf(graph, instance.id)) activeNodeIds.add(id)
@@ -50,11 +54,12 @@ export function fillInstance(
 
 /** Nodes that copied a deleted descendant of the instance now copy the one in its place. */
 export function repointClones(
-  { graph, activeNodeIds }: InstanceResolutionContext,
+  context: InstanceResolutionContext,
   instanceId: NodeId,
   snapshot: DescendantSnapshot,
   index: CloneIndex,
 ): void {
+  const { graph, activeNodeIds } = context
   completeCloneIndex(graph, index, activeNodeIds)
   for (const entry of snapshot) {
     const replacement = nodeAtPath(graph, instanceId, entry.path)
@@ -64,6 +69,7 @@ export function repointClones(
       ...sourceIds.flatMap((id) => [...clonesOf(index, id)]),
       ...sourceIds.flatMap((id) => [...(graph.instanceIndex.get(id) ?? [])]),
     ])
+    countWork(context, 'copy', candidateIds.size)
     for (const id of candidateIds) {
       const clone = graph.getNode(id)
       if (!clone?.componentId || !sourceIds.includes(clone.componentId)) continue

@@ -205,6 +205,58 @@ describe.each(['all', 'first-page'])(
       }
     })
 
+    describe('swaps', () => {
+      const swapRef = (id: number) => ({
+        componentPropRefs: [{ defID: guid(id), componentPropNodeField: 'OVERRIDDEN_SYMBOL_ID' }],
+      })
+      const assign = (...pairs: [property: number, component: number][]) => ({
+        componentPropAssignments: pairs.map(([property, component]) => ({
+          defID: guid(property),
+          value: { guidValue: guid(component) },
+        })),
+      })
+      // Icon 10 holds star 11, and so on. The button's two slots hold icons 10 and 12.
+      const button = [
+        ...[10, 12, 14].map((id) => symbol(id, change(id + 1, 'STAR'))),
+        symbol(20, instance(21, 10, [], swapRef(1)), instance(22, 12, [], swapRef(2))),
+      ]
+      const swapLeft = { guidPath: guidPath(21), overriddenSymbolID: guid(12) }
+
+      test('two slots that exchange their icons each follow their own property', () => {
+        const instances = (id: number) => [instance(id, 20, [], assign([1, 12], [2, 10]))]
+        for (const find of resolveBothWays(button, instances)) {
+          expect(find(0, 'n21', 'n13').type).toBe('STAR')
+          expect(find(0, 'n22', 'n11').type).toBe('STAR')
+        }
+      })
+
+      test('an outer swap property wins over an inner one and keeps its derived size', () => {
+        const components = [
+          ...button,
+          symbol(30, instance(31, 20, [], assign([1, 12]))),
+          symbol(50, instance(51, 30, [{ guidPath: guidPath(31), ...assign([1, 10]) }])),
+        ]
+        const instances = (id: number) => [
+          instance(id, 50, [{ guidPath: guidPath(51, 31), ...assign([1, 14]) }], {
+            derivedSymbolData: [{ guidPath: guidPath(51, 31, 21, 15), size: { x: 5, y: 5 } }],
+          }),
+        ]
+        for (const find of resolveBothWays(components, instances)) {
+          expect(find(0, 'n51', 'n31', 'n21', 'n15').width).toBe(5)
+        }
+      })
+
+      test('an override of a nested instance keeps the swap inside it', () => {
+        const components = [...button, symbol(30, instance(31, 20, [swapLeft]))]
+        const instances = (id: number) => [
+          instance(id, 30, [{ guidPath: guidPath(31), opacity: 0.5 }]),
+        ]
+        for (const find of resolveBothWays(components, instances)) {
+          expect(find(0, 'n31', 'n21', 'n13').type).toBe('STAR')
+        }
+      })
+    })
+
     test('the outermost value of a nested property wins', () => {
       const assign = (characters: string, boolValue: boolean, ...path: number[]) => ({
         guidPath: guidPath(...path),
@@ -243,12 +295,76 @@ describe.each(['all', 'first-page'])(
   },
 )
 
-test('components that each hold two of the previous one are rejected before they are filled', () => {
-  const doubling = Array.from({ length: 40 }, (_, level) =>
-    symbol(level + 2, instance(100 + level, level + 1), instance(200 + level, level + 1)),
-  )
-  const changes = documentChanges([symbol(1, change(99, 'STAR')), ...doubling])
-  expect(() => importFigDocument(changes)).toThrow('The instances expand to more than')
+describe('limits', () => {
+  const times = <T>(length: number, make: (index: number) => T) =>
+    Array.from({ length }, (_, index) => make(index))
+  const stars = (count: number) => times(count, (index) => change(5000 + index, 'STAR'))
+  /** Components 1 to `count` + 1. `hold` returns the children of one from the one before. */
+  const levels = (count: number, hold: (previous: number) => ChangeTree[]) => [
+    symbol(1, change(99, 'STAR')),
+    ...times(count, (index) => symbol(index + 2, ...hold(index + 1))),
+  ]
+  const doubling = (count: number) =>
+    levels(count, (id) => [instance(100 + id, id), instance(200 + id, id)])
+  const swapTo = (id: number, slot: number) => ({
+    guidPath: guidPath(slot),
+    overriddenSymbolID: guid(id),
+  })
+  const inFrames = (count: number, node: ChangeTree, firstId: number) =>
+    times(count, (index) => firstId + index).reduce(
+      (child, id) => change(id, 'FRAME', { children: [child] }),
+      node,
+    )
+
+  test.each([
+    ['doubling among many other layers', [...doubling(13), ...stars(1000)], 'too many nodes'],
+    [
+      'doubling through swaps',
+      [
+        symbol(90, instance(91, 1), instance(92, 1)),
+        ...levels(20, (id) => [instance(100 + id, 90, [swapTo(id, 91), swapTo(id, 92)])]),
+      ],
+      'too many nodes',
+    ],
+    [
+      'many instances of a doubled component',
+      [...doubling(9), ...times(400, (index) => instance(1000 + index, 10))],
+      'expand to more than',
+    ],
+    ['a long chain', levels(40, (id) => [instance(100 + id, id)]), 'instances are nested too'],
+    [
+      'frames that are too deep once filled',
+      levels(2, (id) => [inFrames(150, instance(100 + id, id), id * 1000)]),
+      'layers are nested too',
+    ],
+    [
+      'overrides that search a large instance in vain',
+      [
+        symbol(1, ...stars(200)),
+        change(2, 'LINE'),
+        instance(
+          3,
+          1,
+          times(5000, () => ({ guidPath: guidPath(2), opacity: 0.5 })),
+        ),
+      ],
+      'too complex',
+    ],
+  ])('rejects %s', (_, nodes, message) => {
+    expect(() => importFigDocument(documentChanges(nodes))).toThrow(message)
+  })
+
+  test('a table of rows of cells stays whole', () => {
+    const graph = importFigDocument(
+      documentChanges([
+        symbol(1, ...stars(9)),
+        symbol(2, ...times(20, (index) => instance(100 + index, 1))),
+        symbol(3, ...times(50, (index) => instance(200 + index, 2))),
+        instance(4, 3),
+      ]),
+    )
+    expect(graph.countDescendants(findNode(graph, 'n4').id)).toBe(50 * 201)
+  })
 })
 
 test('populating a page leaves the overrides of earlier pages alone', () => {

@@ -6,7 +6,7 @@ import type { ChangeMap } from '../import/change-maps'
 import { addToCloneIndex } from './clone-index'
 import { precomputeComponentRoots } from './component-root'
 import { buildResolutionContext, type InstanceResolutionContext } from './context'
-import { assertWithinNodeLimit, countMissingClones, nodeLimitFor } from './node-limit'
+import { checkExpansion, nodeLimitFor } from './node-limit'
 import { applyComponentProperties } from './passes/component-properties'
 import { applyDerivedSymbolData } from './passes/derived-symbol-data'
 import { fitGradients } from './passes/fit-gradients'
@@ -29,7 +29,7 @@ import { propagateAlongLineage, propagateToClones } from './propagate'
 
 /**
  * Fills imported instances, in the whole graph or under the given roots, and applies how each one
- * differs from its component. Throws when they expand to far more nodes than a design has.
+ * differs from its component. Throws when that takes far more nodes or work than a design needs.
  *
  * A node's *source* is the node that its `componentId` names, and the node is a *clone* of it.
  * Following sources gives the *component chain*, which ends at the *component root*.
@@ -42,10 +42,7 @@ export function resolveFigInstances(
   rootIds?: readonly NodeId[],
 ): void {
   const nodeLimit = nodeLimitFor(graph, changeMap.size)
-  assertWithinNodeLimit(
-    graph.nodes.size + countMissingClones(graph, rootIds ?? [graph.rootId]),
-    nodeLimit,
-  )
+  checkExpansion(graph, rootIds ?? [graph.rootId], nodeLimit)
   const scope = populateEmptyInstances(graph, nodeLimit, rootIds)
   const context = buildResolutionContext(graph, changeMap, guidToNodeId, blobs, scope, nodeLimit)
   precomputeComponentRoots(context)

@@ -1,8 +1,6 @@
-import { enclosingInstances } from '../../../../document/graph/traversal'
 import type { NodeId } from '../../../../document/records/node-id'
 import type { NodeChanges, SceneNode } from '../../../../document/records/scene-node'
 import { type GuidText, guidToString, guidValueToString, parseGuid } from '../../../kiwi/guid'
-import type { NodeChange } from '../../../kiwi/node-change'
 import type {
   ComponentPropAssignment,
   ComponentPropRef,
@@ -13,8 +11,8 @@ import { applyOverride, type InstanceOverride } from '../apply-override'
 import { componentRootOf } from '../component-root'
 import { type InstanceResolutionContext, importedInstances } from '../context'
 import { resolveOverridePath } from '../override-path'
-import { isInScope } from '../scope'
 import { componentChain } from '../tree-walks'
+import { countWork } from '../work-limit'
 import { textLookOf } from './sync-from-sources'
 
 /** By property id. */
@@ -31,45 +29,16 @@ export function applyComponentProperties(context: InstanceResolutionContext): Se
     if (!assignments?.length) continue
     applyAssignmentsToChildren(context, id, toPropertyValues(assignments), changedIds)
   }
-  for (const { memberId, guids, values, isInherited } of nestedAssignments(context, instances)) {
-    const targetId = resolveOverridePath(context, memberId, guids)
-    // Clones get texts and visibility from their sources, where an override may have replaced them.
-    if (targetId) applyAssignmentsToChildren(context, targetId, values, changedIds, isInherited)
-  }
-  return changedIds
-}
-
-/** The assignments in overrides, for each family member. Outer members come last, so that they win. */
-function nestedAssignments(
-  context: InstanceResolutionContext,
-  instances: readonly [NodeId, NodeChange][],
-) {
-  const assignments = instances.flatMap(([id, change]) =>
-    (change.symbolData?.symbolOverrides ?? []).flatMap(({ guidPath, componentPropAssignments }) => {
-      const guids = guidPath?.guids
-      if (!componentPropAssignments?.length || !guids?.length) return []
+  // Clones of an instance inherit these from it, so that an assignment further out wins.
+  for (const [id, change] of instances) {
+    for (const { guidPath, componentPropAssignments } of change.symbolData?.symbolOverrides ?? []) {
+      if (!componentPropAssignments?.length || !guidPath?.guids?.length) continue
       const values = toPropertyValues(componentPropAssignments, context.propDefaults)
-      return instanceFamily(context, id).map((memberId) => {
-        const depth = enclosingInstances(context.graph, memberId).length
-        return { memberId, depth, guids, values, isInherited: memberId !== id }
-      })
-    }),
-  )
-  return assignments.sort((a, b) => b.depth - a.depth)
-}
-
-/** The instance, then depth-first the instances in scope that are cloned from it. */
-function instanceFamily(context: InstanceResolutionContext, instanceId: NodeId): NodeId[] {
-  const family = new Set<NodeId>()
-  function add(id: NodeId): void {
-    if (family.has(id)) return
-    family.add(id)
-    for (const clone of context.graph.getInstances(id)) {
-      if (clone.type === 'INSTANCE' && isInScope(context.activeNodeIds, clone.id)) add(clone.id)
+      const targetId = resolveOverridePath(context, id, guidPath.guids)
+      if (targetId) applyAssignmentsToChildren(context, targetId, values, changedIds)
     }
   }
-  add(instanceId)
-  return [...family]
+  return changedIds
 }
 
 function toPropertyValues(
@@ -97,22 +66,21 @@ function applyAssignmentsToChildren(
   parentId: NodeId,
   values: PropertyValues,
   changedIds: Set<NodeId>,
-  swapsOnly = false,
 ): void {
   const sourceSiblings = context.graph.getChildren(
     context.graph.getNode(parentId)?.componentId ?? '',
   )
   for (const child of context.graph.getChildren(parentId)) {
+    countWork(context, 'search')
     const references = child.componentId
       ? findReferences(context, child, sourceSiblings, values)
       : []
     for (const { defID, componentPropNodeField } of references) {
       const value = values.get(guidValueToString(defID) ?? '')
       const override = value && toOverride(context, child, componentPropNodeField, value)
-      if (!override || (swapsOnly && !override.swapComponentId)) continue
-      if (applyOverride(context, override)) changedIds.add(child.id)
+      if (override && applyOverride(context, override)) changedIds.add(child.id)
     }
-    applyAssignmentsToChildren(context, child.id, values, changedIds, swapsOnly)
+    applyAssignmentsToChildren(context, child.id, values, changedIds)
   }
 }
 
@@ -123,6 +91,13 @@ function findReferences(
   sourceSiblings: readonly SceneNode[],
   values: PropertyValues,
 ): ComponentPropRef[] {
+  // A swap cuts an instance off from the node that it copies, but leaves it that node's references.
+  if (child.type === 'INSTANCE' && child.componentPropertyReferences.length > 0) {
+    return child.componentPropertyReferences.map(({ propertyId, field }) => ({
+      defID: parseGuid(propertyId),
+      componentPropNodeField: field === 'INSTANCE_SWAP' ? 'OVERRIDDEN_SYMBOL_ID' : field,
+    }))
+  }
   const counterpart = sourceSiblings.find(
     ({ id, componentId }) => id === child.componentId || componentId === child.componentId,
   )
