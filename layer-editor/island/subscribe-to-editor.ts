@@ -4,7 +4,7 @@ import { editingLocked } from './gates'
 import type { Island } from './island'
 import { hasReviewLayers } from './layer-list/review'
 import { showNotice } from './notice'
-import { finishTextEdit } from './selection'
+import { finishTextEdit, selectedNode } from './selection'
 import { enforceProtectedNode } from './structure/enforce-protected-node'
 import { prepareNewNode } from './structure/prepare-new-node'
 import { isProtected } from './structure/protected-nodes'
@@ -81,7 +81,10 @@ function trackDragPreviews(island: Island): (() => void)[] {
     shownVersion = editor.graph.positionPreviewVersion
     // A save in the middle of the drag holds a position that the graph has now left.
     const { saveState } = store.getState()
-    if (saveState === 'saved' || saveState === 'saving') markDocumentDirty(island)
+    if (saveState === 'saved' || saveState === 'saving') {
+      // With the id, the other panel's preview is not redrawn during the drag.
+      markDocumentDirty(island, selectedNode(island)?.id)
+    }
     // The fields and the review boxes follow the drag.
     bumpViewTick(island)
   }
