@@ -171,18 +171,32 @@ test('a failed source application keeps the painting', async () => {
   expect(await unappliedMarker(editor).count()).toBe(1)
 })
 
-test('a repair whose image fails to load is shown after the next save', async () => {
+test('a repair whose image fails to load is shown later, but not over newer strokes', async () => {
+  const { control } = running.service
   const editor = await openSeparated()
+  const isPainted = async (position: Position) =>
+    /^2.1.2.ff$/.test(pixelAt(await readRepairCanvas(editor, 'clean'), position))
   await editor.page.getByText('背景图', { exact: true }).click()
   await chooseRepairTool(editor, '铅笔')
   await editor.drag([400, 600], [600, 700])
-  running.service.control.failNext({ ...ASSET_REQUEST, status: 500 })
+  control.failNext({ ...ASSET_REQUEST, status: 500 })
+  const release = control.holdNext(SAVE_REQUEST)
   await editor.tool('应用位图编辑').click()
   await editor.alert.getByText('图片图层加载失败（500）。').waitFor()
   await editor.tool('重置位图编辑').click()
-  await editor.page.getByText('重建图', { exact: true }).click()
-  await editor.tool('快速加字').click()
+
+  // The save ends in the middle of a stroke.
+  await editor.page.mouse.move(...(await editor.toClient([500, 800])))
+  await editor.page.mouse.down()
+  release()
   await editor.save()
+  await editor.page.mouse.up()
+  await unappliedMarker(editor).waitFor()
+  expect([await isPainted([500, 650]), await isPainted([500, 800])]).toEqual([false, true])
+
+  await editor.tool('重置位图编辑').click()
+  expect([await isPainted([500, 650]), await isPainted([500, 800])]).toEqual([true, false])
+  await editor.page.getByText('重建图', { exact: true }).click()
   await expect.poll(() => editor.colorAt([500, 650])).toMatch(/^#2.1.2.$/)
 })
 

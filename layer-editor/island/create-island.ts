@@ -20,7 +20,7 @@ export function createIsland({ initialDocument, initialAdapter, ...inputs }: Isl
     trackingDepth: 0,
     runningSave: null,
     unconfirmedSaves: [],
-    unconfirmedBitmaps: 0,
+    hasUnconfirmedBitmap: false,
     renamedProjectName: null,
     separationPoll: {},
     pendingZoom: null,

@@ -88,8 +88,8 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
   runningSave: Promise<boolean> | null
   /** The nodes sent by the saves that failed since the last success; one may have arrived. */
   unconfirmedSaves: LayerNode[][]
-  /** The bitmaps that the service may have taken since then, without a rebuild from its response. */
-  unconfirmedBitmaps: number
+  /** The service may have taken a bitmap since then, without a rebuild from its response. */
+  hasUnconfirmedBitmap: boolean
   /** The name that this window last gave the project. */
   renamedProjectName: string | null
   readonly separationPoll: {

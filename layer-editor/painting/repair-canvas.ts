@@ -49,6 +49,11 @@ export class RepairCanvas {
   private stroke: Stroke | null = null
   private loadGeneration = 0
 
+  /** A load would discard something; the stroke in progress counts. */
+  get hasPainting(): boolean {
+    return this.stroke !== null || this.store.getState().dirty
+  }
+
   /** Loads an image, scaled to `size`. A load that was overtaken has no effect and never rejects. */
   async load(image: Promise<Blob>, size: Size): Promise<void> {
     const generation = this.discardImage()

@@ -11,7 +11,9 @@ import { REGION_SELECTION_OFF, REPAIR_MODE_OFF, type RepairSurface } from '../is
 import { applyServerDocument } from '../island/sync/apply-server-document'
 import { isConflictError } from '../island/sync/conflict'
 import { ensureSaved } from '../island/sync/ensure-saved'
-import { clearUnconfirmedChanges, sendChange } from '../island/sync/send-change'
+import { saveNow } from '../island/sync/save-if-dirty'
+import { clearUnconfirmedChanges } from '../island/sync/send-change'
+import { markDocumentDirty } from '../island/tracking'
 import { loadRepairCanvas } from './repair-feature'
 
 const APPLICATIONS = {
@@ -50,9 +52,12 @@ export async function applyBitmapEdit(island: Island): Promise<void> {
     const dataUrl = png && (await toUploadUrl(png))
     if (dataUrl && (await ensureSaved(island))) await send(island, dataUrl)
   } catch (error) {
-    if (isConflictError(error))
+    if (isConflictError(error)) {
       store.setState({ saveState: 'conflict', saveErrorText: conflictText })
-    else showError(island, error)
+    } else {
+      showError(island, error)
+      confirmBitmap(island)
+    }
   } finally {
     store.setState({ [flag]: false })
   }
@@ -95,15 +100,16 @@ function sendBitmap<Response>(
   post: (documentId: string, baseRevision: number, dataUrl: string) => Promise<Response>,
   dataUrl: string,
 ): Promise<Response> {
-  return sendChange(island, async (baseRevision) => {
-    island.unconfirmedBitmaps++
-    try {
-      return await post(island.store.getState().currentDocument.id, baseRevision, dataUrl)
-    } catch (error) {
-      if (isConflictError(error)) island.unconfirmedBitmaps--
-      throw error
-    }
-  })
+  const { id, revision } = island.store.getState().currentDocument
+  island.hasUnconfirmedBitmap = true
+  return post(id, revision, dataUrl)
+}
+
+/** A save finds out whether the service took the bitmap, and brings its revision and image. */
+function confirmBitmap(island: Island): void {
+  if (!island.hasUnconfirmedBitmap || island.disposed) return
+  markDocumentDirty(island)
+  saveNow(island)
 }
 
 function resetRepairState(island: Island, surface: RepairSurface): void {

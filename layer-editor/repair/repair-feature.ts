@@ -12,11 +12,15 @@ const SURFACES = ['source', 'clean'] as const
 export function repairFeature(island: Island): IslandFeature {
   const { store, repairCanvases } = island
   const loadedUrls = { source: '', clean: '' }
+  let lastAdapter = store.getState().adapter
 
   function syncCanvases(): void {
+    const isRebuilt = store.getState().adapter !== lastAdapter
+    lastAdapter = store.getState().adapter
     for (const surface of SURFACES) {
       const url = imageUrl(island, surface)
-      if (url !== loadedUrls[surface]) {
+      // A save can bring the URL of an earlier bitmap of ours, which must not replace newer strokes.
+      if (url !== loadedUrls[surface] && (isRebuilt || !repairCanvases[surface].hasPainting)) {
         loadedUrls[surface] = url
         loadRepairCanvas(island, surface)
       }

@@ -66,6 +66,7 @@ describe.each<RepairSurface>(['clean', 'source'])(
   (surface) => {
     const path = surface === 'clean' ? 'background-repairs' : 'source-applications'
     const APPLY = `POST /api/v2/layer-documents/document/${path}`
+    const png = gradientPng({ width: 2, height: 2 }, 0)
 
     /** The service names its new images "painted-6", "painted-7" and so on, by revision. */
     async function open() {
@@ -92,7 +93,13 @@ describe.each<RepairSurface>(['clean', 'source'])(
       const apply = async () => {
         island.store.setState({ hasUnappliedBitmapEdit: true })
         await applyBitmapEdit(island)
+        await island.runningSave
         island.store.setState({ hasUnappliedBitmapEdit: false })
+      }
+      const applyOffline = () => {
+        service.dropNext(APPLY)
+        service.failNext(SAVE)
+        return apply()
       }
       const move = (x: number) => opened.editor.updateNodeWithUndo('shape', { x })
       const saved = () => [service.node('shape')?.x, service.node(BACKGROUND)?.asset_id]
@@ -100,43 +107,59 @@ describe.each<RepairSurface>(['clean', 'source'])(
         const bytes = opened.editor.graph.images.get(opened.node(BACKGROUND).fills[0]!.imageHash!)
         return new TextDecoder().decode(bytes)
       }
-      return { ...opened, takeBitmap, apply, move, saved, shownImage }
-    }
-
-    test('whose response is lost, edits are saved and the new image is shown', async () => {
-      const { island, service, apply, move, saved, shownImage } = await open()
-      service.dropNext(APPLY)
-      await apply()
-      move(1)
-      expect(await saveIfDirty(island)).toBe(true)
-      expect(saved()).toEqual([1, 'painted-6'])
-      await expect.poll(shownImage).toContain('painted-6')
-    })
-
-    test('that fails to load, edits are saved, and exports wait for the image', async () => {
-      const { island, service, state, apply, move, saved, shownImage } = await open()
-      service.assets.set(assetContentUrl('painted-6'), new Error('图片图层加载失败（500）。'))
-      await apply()
-      move(1)
       const exported: string[] = []
       const exportImage = () =>
         runExport(island, 'png', surfaceOf(surface), async () => void exported.push(shownImage()))
+      return {
+        ...opened,
+        takeBitmap,
+        apply,
+        applyOffline,
+        move,
+        saved,
+        shownImage,
+        exported,
+        exportImage,
+      }
+    }
+
+    test('whose response is lost, the new image is shown and edits are saved', async () => {
+      const { island, service, apply, move, saved, shownImage } = await open()
+      service.dropNext(APPLY)
+      await apply()
+      await expect.poll(shownImage).toContain('painted-6')
+      move(1)
+      expect(await saveIfDirty(island)).toBe(true)
+      expect(saved()).toEqual([1, 'painted-6'])
+    })
+
+    test('and the connection broke, an export has the new image', async () => {
+      const { service, applyOffline, exported, exportImage } = await open()
+      service.assets.set(assetContentUrl('painted-6'), png)
+      await applyOffline()
+      await exportImage()
+      expect(exported).toEqual([new TextDecoder().decode(png)])
+    })
+
+    test('that fails to load, edits are saved, and exports wait for the image', async () => {
+      const { service, state, apply, move, saved, exported, exportImage } = await open()
+      service.assets.set(assetContentUrl('painted-6'), new Error('图片图层加载失败（500）。'))
+      await apply()
+      move(1)
       await exportImage()
       expect([...saved(), state().noticeText]).toEqual([
         1,
         'painted-6',
         '图片图层加载失败（500）。',
       ])
-      const png = gradientPng({ width: 2, height: 2 }, 0)
       service.assets.set(assetContentUrl('painted-6'), png)
       await exportImage()
       expect(exported).toEqual([new TextDecoder().decode(png)])
     })
 
     test('the final save keeps that bitmap', async () => {
-      const { island, service, apply, move, saved } = await open()
-      service.dropNext(APPLY)
-      await apply()
+      const { island, applyOffline, move, saved } = await open()
+      await applyOffline()
       move(1)
       void saveIfDirty(island)
       move(2)
@@ -145,19 +168,17 @@ describe.each<RepairSurface>(['clean', 'source'])(
     })
 
     test('applying again is no conflict', async () => {
-      const { service, state, apply, shownImage } = await open()
-      service.dropNext(APPLY)
+      const { state, apply, applyOffline, shownImage } = await open()
+      await applyOffline()
       await apply()
-      await apply()
-      expect([state().saveState, shownImage()]).toEqual(['saved', assetContentUrl('painted-7')])
+      expect([state().saveState, shownImage()]).toEqual(['saved', assetContentUrl('painted-8')])
     })
 
     test.each(['layers', 'bitmap'])(
       'a change of the %s in another window is still a conflict',
       async (change) => {
-        const { island, service, state, takeBitmap, apply, move } = await open()
-        service.dropNext(APPLY)
-        await apply()
+        const { island, service, state, takeBitmap, apply, applyOffline, move } = await open()
+        await applyOffline()
         if (change === 'bitmap') {
           takeBitmap()
           await apply()

@@ -7,15 +7,15 @@ import { isConflictError, sameNodes } from './conflict'
  * Sends a change that is based on the last document received. A 409 is no conflict if it comes
  * from an unconfirmed change of ours: `send` then runs again, on the service's document.
  */
-export async function sendChange<Response>(
+export async function sendChange(
   island: Island,
-  send: (baseRevision: number, baseBody: LayerDocumentBody) => Promise<Response>,
-): Promise<Response> {
+  send: (baseRevision: number, baseBody: LayerDocumentBody) => Promise<LayerDocument>,
+): Promise<LayerDocument> {
   const { currentDocument, savedBody } = island.store.getState()
   try {
     return await send(currentDocument.revision, savedBody)
   } catch (error) {
-    const hasUnconfirmed = island.unconfirmedSaves.length > 0 || island.unconfirmedBitmaps > 0
+    const hasUnconfirmed = island.unconfirmedSaves.length > 0 || island.hasUnconfirmedBitmap
     if (!isConflictError(error) || !hasUnconfirmed) throw error
     const { document } = await getLayerDocument(currentDocument.id)
     if (!holdsOnlyOurChanges(island, document)) throw error
@@ -25,13 +25,13 @@ export async function sendChange<Response>(
 
 export function clearUnconfirmedChanges(island: Island): void {
   island.unconfirmedSaves = []
-  island.unconfirmedBitmaps = 0
+  island.hasUnconfirmedBitmap = false
 }
 
 function holdsOnlyOurChanges(island: Island, { revision, document }: LayerDocument): boolean {
   const { currentDocument, savedBody } = island.store.getState()
   // A bitmap changes no layer but the background, so only the revision tells ours from another's.
-  const isOurBitmap = revision - currentDocument.revision <= island.unconfirmedBitmaps
+  const isOurBitmap = island.hasUnconfirmedBitmap && revision === currentDocument.revision + 1
   const candidates = [...island.unconfirmedSaves, ...(isOurBitmap ? [savedBody.nodes] : [])]
   const layers = (nodes: LayerNode[]) =>
     nodes.filter(({ id }) => id !== document.background.node_id)
