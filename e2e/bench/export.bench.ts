@@ -37,6 +37,8 @@ interface Aims {
 
 export async function measure(): Promise<void> {
   const running = await launchWithService()
+  // Opening and uploading a 4096² image is slow on a busy machine.
+  running.application.page.setDefaultTimeout(120_000)
   try {
     await measureImages(running)
     await measurePsd(running, 'photo', { image: grainyImage(PSD_SIZE) }, { total: 20, task: 5 })
@@ -48,8 +50,8 @@ export async function measure(): Promise<void> {
 }
 
 async function measureImages(running: ApplicationWithService): Promise<void> {
-  const { page } = await openWithTexts(running, { image: grainyImage(IMAGE_SIZE) })
-  const bare = await bareEncoder(page, (await exportFile(running.application, 'png')).bytes)
+  await openWithTexts(running, { image: grainyImage(IMAGE_SIZE) })
+  const bare = await bareEncoder(running)
   for (const [format, aim] of [
     ['png', 3],
     ['jpg', 2],
@@ -89,7 +91,9 @@ async function compareExport(
   const timeExport = (figure: 'totalMs' | 'longestTaskMs') => async () => {
     const watcher = await watchNextExport(application.page)
     await exportFile(application, format)
-    return (await watcher.evaluate(({ timing }) => timing))[figure]
+    const timing = await watcher.evaluate(({ timing }) => timing)
+    await watcher.dispose()
+    return timing[figure]
   }
   await compare(`${name} / ${bareName}`, aims.total, RUNS, { ours: timeExport('totalMs'), bare })
   await compare(`The page's longest task meanwhile / ${bareName}`, aims.task, RUNS, {
@@ -108,15 +112,19 @@ function grainyImage(size: LayerSize): string {
   return `data:image/png;base64,${PNG.sync.write(png).toString('base64')}`
 }
 
-/** Times the encoding of the same pixels. */
-async function bareEncoder(page: Page, png: Buffer): Promise<() => Promise<number>> {
-  const canvas = await page.evaluateHandle(async (base64) => {
-    const image = Object.assign(new Image(), { src: `data:image/png;base64,${base64}` })
+/** Times the encoding of an export's pixels. They stay in the page: the driver is slow to send them. */
+async function bareEncoder({ application }: ApplicationWithService): Promise<BenchPair['bare']> {
+  const watcher = await watchNextExport(application.page)
+  await exportFile(application, 'png')
+  const canvas = await watcher.evaluateHandle(async ({ sent }) => {
+    const start = sent.message.indexOf('data:image/')
+    const src = sent.message.slice(start, sent.message.indexOf('"', start))
+    const image = Object.assign(new Image(), { src })
     await image.decode()
     const canvas = new OffscreenCanvas(image.width, image.height)
     canvas.getContext('2d', { willReadFrequently: true })!.drawImage(image, 0, 0)
     return canvas
-  }, png.toString('base64'))
+  })
   return () =>
     canvas.evaluate(async (pixels) => {
       const start = performance.now()
@@ -148,6 +156,7 @@ function watchNextExport(page: Page) {
   return page.evaluateHandle(() => {
     const tasks: PerformanceEntry[] = []
     const observer = new PerformanceObserver((list) => tasks.push(...list.getEntries()))
+    const sent = { message: '' }
     const { send } = WebSocket.prototype
     const timing = new Promise<{ totalMs: number; longestTaskMs: number }>((resolve) => {
       let start = 0
@@ -171,10 +180,13 @@ function watchNextExport(page: Page) {
       }
       addEventListener('click', onClick, true)
       WebSocket.prototype.send = function (message) {
-        if (typeof message === 'string' && message.includes('data:image/')) finish()
+        if (typeof message === 'string' && message.includes('data:image/')) {
+          sent.message = message
+          finish()
+        }
         send.call(this, message)
       }
     })
-    return { timing }
+    return { timing, sent }
   })
 }
