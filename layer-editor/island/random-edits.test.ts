@@ -11,7 +11,7 @@ import { type FakeService, SAVE } from '../testing/fake-service'
 import { type LateFonts, lateFonts } from '../testing/late-fonts'
 import { layerDocument, layerNode, recognizedText, textLayer } from '../testing/layer-documents'
 import { openIsland } from '../testing/open-island'
-import { viewPixels } from '../testing/view-pixels'
+import { glyphPixels, viewPixels } from '../testing/view-pixels'
 import type { Island } from './island'
 import { toggleLayerLock, toggleLayerVisibility } from './layer-list/toggle-layer'
 import { setFillColor } from './properties/fill-color'
@@ -93,7 +93,12 @@ function userActions(
     const node = selectLayer()
     if (!node?.visible) return
     const { x, y } = editor.graph.getAbsolutePosition(node.id)
+    const known = new Set(editor.graph.getAllNodes())
     drag({ x: x + share * node.width, y: y + share * node.height }, anywhere(), altKey)
+    // The copy of a group has copies of its hidden layers.
+    for (const copy of editor.graph.getAllNodes()) {
+      if (!known.has(copy) && !copy.visible) hiddenIds.add(copy.id)
+    }
   }
   const randomText = () => pick(['你好', 'two words and more', '一\n二三四五六七八九十'])
 
@@ -119,16 +124,15 @@ function userActions(
     },
     function typeOnCanvas() {
       const node = selectLayer()
-      // Offscreen, the layers for shadows and opacity cut off lines that are typed beyond the box.
-      if (!node?.visible || node.effects.length > 0 || node.opacity < 1) return
+      if (!node?.visible) return
       editor.startTextEditing(node.id)
       if (chance(0.5)) editor.textEditor?.selectAll()
       const edited = getEditedText(editor)
       if (!edited) return
       insertText(edited, randomText())
-      const typed = viewPixels(island)
+      const typed = glyphPixels(island)
       finishTextEdit(island)
-      expect(countDifferentPixels(viewPixels(island), typed, 2), 'commit').toBe(0)
+      expect(countDifferentPixels(glyphPixels(island), typed, 2), 'commit').toBe(0)
     },
     function toggleVisibility() {
       const id = selectLayer()?.id

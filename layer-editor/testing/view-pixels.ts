@@ -8,7 +8,21 @@ export function viewPixels(
   island: Island,
   surface: Surface = surfaceOf(island.store.getState().viewMode),
 ): Uint8Array {
-  const { graph, pageId } = buildViewGraph(island, surface)
+  return renderView(island, buildViewGraph(island, surface))
+}
+
+/** The current view without opacity and shadows, whose layers cut off lines typed beyond a box. */
+export function glyphPixels(island: Island): Uint8Array {
+  const view = buildViewGraph(island, surfaceOf(island.store.getState().viewMode))
+  for (const { id } of view.graph.getAllNodes())
+    view.graph.updateNode(id, { opacity: 1, effects: [] })
+  return renderView(island, view)
+}
+
+function renderView(
+  island: Island,
+  { graph, pageId }: ReturnType<typeof buildViewGraph>,
+): Uint8Array {
   const { width, height } = island.store.getState().currentDocument.canvas
   const renderer = island.editor.renderer!
   return withRasterSurface(renderer.graphicsLibrary, width, height, (raster) => {
