@@ -13,13 +13,20 @@ import { gradientPng } from '../testing/gradient-png'
 import {
   BACKGROUND,
   layerDocument,
+  layerFont,
   layerNode,
   OVERLAY_GROUP,
   TEXT_GROUP,
   textLayer,
 } from '../testing/layer-documents'
 import { openIsland } from '../testing/open-island'
-import { psdLayer, psdOutline, readPsd } from '../testing/read-psd'
+import {
+  composePsdLayers,
+  differingShare,
+  psdLayer,
+  psdOutline,
+  readPsd,
+} from '../testing/read-psd'
 import { exportImage } from './export-image'
 import { exportPsdFile } from './export-psd-file'
 import type { PsdExportRequest } from './psd/worker-messages'
@@ -210,8 +217,8 @@ test.each([
 })
 
 describe('text whose font is not loaded yet', () => {
-  async function openWithLateFont(fontFamily: string, visible: boolean) {
-    const text = textLayer('text', 'HHH', { x: 0, y: 0, width: 120, fill: '#0000FF' })
+  async function openWithLateFont(fontFamily: string, visible: boolean, fields = {}) {
+    const text = textLayer('text', 'HHH', { x: 0, y: 0, width: 120, fill: '#0000FF', ...fields })
     const opened = await open(layerDocument({ nodes: [text], canvas: CANVAS }))
     const inter = fontManager.loadedData('Inter', 'Regular')!
     fontManager.setHostFontLoader(() => new Promise((resolve) => setTimeout(resolve, 100, inter)))
@@ -231,5 +238,25 @@ describe('text whose font is not loaded yet', () => {
     const { island } = await openWithLateFont('Later', false)
     await exportPsdFile(island, 'reconstructed')
     expect(await psdLayer(await downloadedPsd(), 'text').composite(false, false)).toContain(255)
+  })
+
+  test.each(['png', 'psd'] as const)('is fitted before the %s is drawn', async (format) => {
+    stubWorker()
+    const { island, images } = await openWithLateFont(`Late ${format}`, true, {
+      font: { ...layerFont(40), family: 'Missing' },
+      recognition: { source: 'vision' },
+      text_fit: 'pending',
+      width: 40,
+    })
+    async function exportPixels() {
+      if (format === 'psd') {
+        await exportPsdFile(island, 'reconstructed')
+        return composePsdLayers(await downloadedPsd())
+      }
+      await exportImage(island, format, 'reconstructed')
+      return images.at(-1)!.data
+    }
+    expect(differingShare(await exportPixels(), await exportPixels(), 0)).toBe(0)
+    expect(island.editor.graph.getNode('text')?.fontSize).toBeLessThan(20)
   })
 })
