@@ -154,7 +154,7 @@ function nodeBundle(entry) {
   return {
     root,
     publicDir: false,
-    // Bundled and tree-shaken, they load faster than from node_modules.
+    // These packages load faster when bundled and tree-shaken than from node_modules.
     ssr: { noExternal: ['valibot', 'mrmime'] },
     build: {
       ssr: join(root, entry),

@@ -6,7 +6,7 @@ import { bindLocalService } from './local-service.mjs'
 import { root } from './paths.mjs'
 import { setup } from './setup.mjs'
 
-// Copied before the build sets NODE_ENV.
+// The environment is copied before the build sets NODE_ENV.
 const env = { ...process.env }
 setup()
 await buildAll()

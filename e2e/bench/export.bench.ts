@@ -10,7 +10,7 @@ import { type ApplicationWithService, launchWithService } from '../support/launc
 import { type BenchPair, compare, elapsedMs } from './compare'
 
 const RUNS = 5
-/** In levels of 255. */
+/** The amplitude of the noise, in 8-bit color levels. */
 const GRAIN = 4
 const PSD_SIZE = { width: 2048, height: 2048 }
 const IMAGE_SIZE = { width: 4096, height: 4096 }
@@ -29,7 +29,7 @@ const TEXTS = Array.from(
   }),
 )
 
-/** For the whole export and for the page's longest task. */
+/** The target ratios to the baseline, for the whole export and for the page's longest task. */
 interface Aims {
   total: number | null
   task: number | null
@@ -42,7 +42,8 @@ export async function measure(): Promise<void> {
   try {
     await measureImages(running)
     await measurePsd(running, 'photo', { image: grainyImage(PSD_SIZE) }, { total: 20, task: 5 })
-    // No aims: our steps take as long as for the photo, but ag-psd writes flat colors much faster.
+    // This case has no aims: our steps take as long as for the photo, but the baseline, ag-psd,
+    // writes flat colors much faster.
     await measurePsd(running, 'flat poster', { size: PSD_SIZE }, { total: null, task: null })
   } finally {
     await running.close()

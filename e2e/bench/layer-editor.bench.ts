@@ -199,7 +199,7 @@ async function measureZooming(editor: EditorDriver): Promise<void> {
     return durations
   })
   await page.keyboard.down('Control')
-  // From the fit past 100%, letting the zoom settle on the way.
+  // Zoom from the fitted view to beyond 100%, and let the zoom settle after each burst.
   for (let burst = 0; burst < 4; burst++) {
     for (let step = 0; step < 4; step++) await page.mouse.wheel(0, -100)
     await editor.nextFrames()

@@ -46,7 +46,7 @@ export async function measure(): Promise<void> {
   }
 }
 
-/** Frames of the test page's canvas, by the renderer and by hand. */
+/** Sets up drawing on the test page's canvas, through the renderer and with bare library calls. */
 function frames(page: Page) {
   return page.evaluateHandle(() => {
     const { editor, canvas: element } = engine

@@ -6,7 +6,7 @@ import { compare } from './compare'
 
 const RUNS = 5
 const MOVES = 40
-/** In image pixels: just under the spacing of the largest brush. */
+/** A move's length in image pixels: just under the spacing of the largest brush. */
 const MOVE_LENGTH = 50
 const AIM_MS = 8
 
@@ -53,7 +53,7 @@ async function scriptMsPerMove(editor: EditorDriver): Promise<number> {
   }
   await moveTo(0)
   await page.mouse.down()
-  // From the first listener of each event to the last.
+  // The clock runs from the first listener of each event to the last.
   const clock = await page.evaluateHandle(() => {
     const clock = { totalMs: 0, listeners: new AbortController() }
     const { signal } = clock.listeners

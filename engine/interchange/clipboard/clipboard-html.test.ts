@@ -14,7 +14,7 @@ const imageFill = (imageHash: string) => ({ ...redFills()[0]!, type: 'IMAGE' as 
 const fieldsOf = (node: SceneNode) =>
   omitKeys(node, ['id', 'type', 'parentId', 'childIds', 'textPicture'])
 
-test('a tree comes back equal, with its images, bytes, 64-bit integers and infinities', () => {
+test('a tree round-trips with its images, bytes, 64-bit integers and infinities', () => {
   const { graph, add } = graphFixture()
   const image = Uint8Array.from({ length: 200_000 }, (_, index) => index * 7)
   graph.images.set('photo', image).set('unused', Uint8Array.of(1))
@@ -54,14 +54,14 @@ test.each([
   [false, 'a', undefined],
   [true, '', undefined],
   [true, 'a', Uint8Array.of(1, 255)],
-])('with includeTextPictures %s, the text %j has the picture %j', (include, text, expected) => {
+])('with includeTextPictures %s, the text %j has the textPicture %j', (include, text, expected) => {
   const { graph, add } = graphFixture()
   const node = add('TEXT', { text, textPicture: Uint8Array.of(1, 255) })
   const { nodes } = decodeClipboardHtml(encodeClipboardHtml([node], graph, include))!
   expect(nodes[0]!.fields.textPicture).toEqual(expected)
 })
 
-test('values that only an import brings come back equal', () => {
+test('NaN and unknown enum values from an import round-trip', () => {
   const { graph, add } = graphFixture()
   const transform = { ...at(0, 0), m00: NaN }
   const fillPaints = [
@@ -96,7 +96,7 @@ const networkEndingAt = (end: number) => ({
 test.each([
   ['a huge point count', { pointCount: 2 ** 33 }, { pointCount: 100 }],
   [
-    'a number beyond the 32 bits of the .fig form',
+    'a number beyond the 32 bits of the .fig format',
     { fontWeight: 2 ** 33, maxLines: 2 ** 33, layoutGrids: [{ numSections: 2 ** 33 }] },
     { fontWeight: MAX_INT32, maxLines: MAX_INT32, layoutGrids: [{ numSections: MAX_INT32 }] },
   ],
@@ -137,9 +137,9 @@ test.each([
   ['no end marker', '<!--(tessaline)e30=', false],
   ['another format', uncompressed({ format: 'tessaline/v2', nodes: [] }), false],
   ['no node list', uncompressed({ format: 'tessaline/v1', nodes: {} }), false],
-  ['no Base64', wrap('%%%'), true],
+  ['invalid Base64', wrap('%%%'), true],
   ['layers nested 300 deep', uncompressed({ format: 'tessaline/v1', nodes: nested(300) }), true],
-  ['no JSON', wrap(btoa('{"format"')), true],
+  ['invalid JSON', wrap(btoa('{"format"')), true],
 ])('HTML with %s is not read', (_name, html, warns) => {
   using warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   expect(decodeClipboardHtml(html)).toBeNull()

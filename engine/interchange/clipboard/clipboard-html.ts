@@ -58,7 +58,8 @@ function parsePayload(bytes: Uint8Array): unknown {
   try {
     return parse(inflateSync(bytes))
   } catch {
-    // Not compressed. Raw DEFLATE has no checksum, so plain JSON can also inflate to garbage.
+    // The data is not compressed. This includes plain JSON that inflated to garbage, which can
+    // happen because raw DEFLATE has no checksum.
     return parse(bytes)
   }
 }

@@ -15,7 +15,7 @@ import { NodeFieldsSchema } from './node-fields-schema'
 
 /** A copied node as it was read. The fields that it lacks take their defaults. */
 export interface ClipboardNode {
-  /** Its id in the document that it was copied from. */
+  /** The node's id in the document that it was copied from. */
   id: NodeId | undefined
   type: SceneNodeType
   fields: NodeChanges

@@ -15,7 +15,7 @@ export function parseLossless(json: string): unknown {
 }
 
 function replacer(this: Record<string, unknown>, key: string, value: unknown): unknown {
-  // `value` has been through `toJSON` already, which a Node Buffer has.
+  // `value` is already the result of `toJSON`, which turns a Node Buffer into a plain object.
   const original = this[key]
   if (original instanceof Uint8Array) return { [MARKER]: 'bytes', value: bytesToBase64(original) }
   if (typeof value === 'bigint' || (typeof value === 'number' && !Number.isFinite(value))) {

@@ -10,9 +10,9 @@ export const NullableString = v.nullable(v.string())
 export const StringRecord = v.record(v.string(), v.string())
 export const UnknownRecord = v.record(v.string(), v.unknown())
 
-/** Files can hold NaN, and one such number must not cost a layer the whole list around it. */
+/** Accepts NaN: files can hold it, and one NaN must not invalidate the whole list around it. */
 const Float = v.union([v.number(), v.nan()])
-/** The .fig form holds these numbers in 32 bits, so a larger one would make every later copy fail. */
+/** The .fig format holds these numbers in 32 bits: a larger one would fail every later copy. */
 export const Int32 = v.pipe(
   Float,
   v.transform((value) => clamp(value, -(2 ** 31), 2 ** 31 - 1)),

@@ -7,7 +7,7 @@ import { defaultFontFamily } from '../../document/records/text-style'
 import { cornerRadii } from '../../render/paths/corners'
 
 export interface LayoutFlags {
-  /** Flex or grid. */
+  /** Whether the layout is flex or grid. */
   isAutoLayout: boolean
   isGrid: boolean
   isFlex: boolean

@@ -63,7 +63,7 @@ describe("a file's own schema", () => {
     expect([change, change!.locked]).toEqual([{}, undefined])
   })
 
-  test('cannot make a few bytes take forever', () => {
+  test('cannot expand a few bytes into billions of records', () => {
     const doubling = Array.from({ length: 60 }, (_, n) => `struct S${n + 1} { S${n} a; S${n} b; }`)
     const schema = `struct S0 {} ${doubling.join(' ')} message Message { S60 a = 1; S0[] b = 2; }`
     expect(() => decode(schema, 1, 0)).toThrow('more records than bytes')

@@ -133,7 +133,7 @@ interface PaintFields {
 
 export interface TextData {
   characters?: string
-  /** Per UTF-16 code unit, a `styleID` of the table, or 0 for the node's own style. */
+  /** The style of each UTF-16 code unit: a `styleID` of the table, or 0 for the node's own. */
   characterStyleIDs?: number[]
   styleOverrideTable?: NodeChange[]
   lines?: { lineType?: string }[]
@@ -211,7 +211,7 @@ interface ComponentFields {
   symbolData?: { symbolID?: GUID; symbolOverrides?: NodeChange[]; uniformScaleFactor?: number }
   derivedSymbolData?: NodeChange[]
   derivedSymbolDataLayoutVersion?: number
-  /** In an override: the target, by one GUID for each nested instance on the way. */
+  /** An override's target: one GUID for each nested instance on the way, then the node's. */
   guidPath?: { guids?: GUID[] }
   overriddenSymbolID?: GUID
   overrideKey?: GUID

@@ -34,7 +34,7 @@ export interface ParentIndex {
   position: string
 }
 
-/** Names a style, symbol, variable or variable set: of this file by GUID, of a library by key. */
+/** Names a style, symbol, variable or variable set: a local one by GUID, a library's by key. */
 export interface AssetReference {
   guid?: GUID
   assetRef?: { key?: string; version?: string }
@@ -75,7 +75,7 @@ export interface KiwiPaint {
   image?: { hash?: Uint8Array | string }
   imageScaleMode?: string
   colorVar?: VariableData
-  /** Not in the schema: only changes that were exported and never encoded have it. */
+  /** The schema lacks this field: only changes that were exported and never encoded have it. */
   colorVariableBinding?: { variableID: GUID }
   sourceNodeId?: GUID
   scale?: number

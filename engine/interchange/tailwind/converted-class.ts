@@ -4,7 +4,7 @@ import type { CssDeclaration } from './css/declaration'
 export interface ConvertedClass extends CssDeclaration {
   /** Includes the variants and the important marker. */
   readonly className: string
-  /** "arbitrary" only for the two generic fallbacks; a rule's own bracket class is "exact". */
+  /** Only the two generic fallbacks are "arbitrary"; a rule's own bracket class is "exact". */
   readonly kind: 'exact' | 'arbitrary'
 }
 

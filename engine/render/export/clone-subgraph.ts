@@ -62,7 +62,7 @@ function shareImages(source: SceneGraph, target: SceneGraph, node: SceneNode): v
   }
 }
 
-/** Also copies its collection and the variables that it aliases. */
+/** Copies the variable with its collection and the variables that it aliases. */
 function copyVariable(source: SceneGraph, target: SceneGraph, id: string): void {
   const variable = source.variables.get(id)
   if (!variable || target.variables.has(id)) return

@@ -15,7 +15,7 @@ import type { TextResources } from '../text/text-resources'
 
 /** A Gaussian blur ends this many standard deviations from an edge. */
 const BLUR_REACH = 3
-/** In font sizes: synthetic bold widens a glyph beyond its outline. */
+/** A margin for synthetic bold, which widens glyphs, as a fraction of the font size. */
 const GLYPH_MARGIN = 1 / 32
 
 /**

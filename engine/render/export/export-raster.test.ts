@@ -61,7 +61,7 @@ test.each<[string, NodeSpec, Partial<RasterExportOptions>, number[] | null]>([
     [24, 4],
   ],
   ['keeps a margin of one pixel', frameAround(1), { trimTransparent: true }, [20, 10]],
-  ['trims all sides once one has two', frameAround(2), { trimTransparent: true }, [17, 8]],
+  ['is trimmed once a margin is 2 px', frameAround(2), { trimTransparent: true }, [17, 8]],
   ['keeps a transparent image whole', box({ fills: [] }), { trimTransparent: true }, [20, 10]],
   ['is null for an invisible node', box({ visible: false }), {}, null],
   ['is null at scale 0', box(), { scale: 0 }, null],

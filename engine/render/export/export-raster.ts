@@ -21,7 +21,7 @@ export interface RasterExportOptions {
   /** Output pixels per page unit. */
   scale: number
   format: RasterFormat
-  /** 0 to 100; by default 100 for PNG and 90 otherwise. */
+  /** The encoder's quality from 0 to 100; by default 100 for PNG and 90 otherwise. */
   quality?: number
   trimTransparent?: boolean
 }

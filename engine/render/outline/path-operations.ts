@@ -19,7 +19,7 @@ const PATH_OPS = {
 const UNIT_WIDTH_PRECISION = 16
 const MAX_PRECISION = 64
 
-/** Pasted data can hold any width, and path operations hang on the outline of a far wider stroke. */
+/** Pasted data can hold any width, and path operations hang on a stroke far wider than this. */
 const MAX_STROKE_WIDTH = 1e6
 
 export type OutlineContext = Pick<PaintContext, 'graphicsLibrary' | 'paths' | 'text' | 'graph'>
@@ -78,7 +78,7 @@ export function combinePaths(
 /** The area that the paths cover, each under its own fill rule. Null when one of them is null. */
 export function unitePaths(scope: OutlineScope, paths: readonly (Path | null)[]): Path | null {
   if (paths.length <= 1) return paths[0] ?? null
-  // By halves: adding the paths one by one to a growing result would be quadratic.
+  // The halves are united first: adding paths one by one to a growing result would be quadratic.
   const middle = paths.length >> 1
   const lower = unitePaths(scope, paths.slice(0, middle))
   const upper = lower && unitePaths(scope, paths.slice(middle))

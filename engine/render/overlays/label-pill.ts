@@ -8,9 +8,9 @@ interface LabelPill {
   text: string
   font: Font
   color: Rgb
-  /** Of the box; opaque by default. */
+  /** The box's opacity; 1 by default. */
   alpha?: number
-  /** White by default. */
+  /** Defaults to white. */
   textColor?: Color
   box: BoundsRect
   radius: number

@@ -9,7 +9,7 @@ interface FontRun {
   text: string
 }
 
-/** Of a text that the font is known to cover, such as a number. Names need `labelWidth`. */
+/** The width of a text that the font covers, such as a number. Names need `labelWidth`. */
 export function advanceWidth(font: Font, text: string): number {
   return font.getGlyphWidths(font.getGlyphIDs(text)).reduce((sum, width) => sum + width, 0)
 }

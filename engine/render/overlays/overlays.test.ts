@@ -127,7 +127,7 @@ test('selection chrome measures the same at zoom 0.25 and 4', () => {
     const { draw } = overlaysOf(
       rect('node', 100 / zoom, 100 / zoom, { width: 120 / zoom, height: 80 / zoom }),
     )
-    // Above the size label, whose text differs.
+    // Only the rows above the size label are compared, because its text differs.
     return draw({}, ['node']).pixels.subarray(0, 4 * SIZE * 185)
   }
   expect(countDifferentPixels(drawAt(0.25), drawAt(4))).toBe(0)

@@ -16,7 +16,7 @@ beforeAll(async () => {
 })
 afterAll(() => renderer.destroy())
 
-/** With the node selected. `texts` are the top numbers, the left numbers, then the badges. */
+/** Draws with the node selected. `texts` are the top numbers, the left numbers, then the badges. */
 function drawRulers(viewport: Partial<Viewport>, node?: Partial<NodeSpec>) {
   const canvasPrototype: Canvas = Object.getPrototypeOf(renderer.surface.getCanvas())
   const drawText = vi.spyOn(canvasPrototype, 'drawText')
@@ -27,7 +27,7 @@ function drawRulers(viewport: Partial<Viewport>, node?: Partial<NodeSpec>) {
   return { ...frame, texts: texts.join(' ') }
 }
 
-test('the step is the smallest round distance of at least 100 pixels', () => {
+test('the ruler step is the smallest round distance of at least 100 pixels', () => {
   expect([1, 0.3, 2, 3, 0.01, 256].map(rulerStep)).toEqual([100, 500, 50, 50, 10_000, 0.5])
 })
 

@@ -19,7 +19,7 @@ import { drawLabelPill } from './label-pill'
 import { advanceWidth } from './label-text'
 import { type OverlayPass, overlayFill, overlayStroke, WHITE } from './overlay-pass'
 
-// In screen pixels.
+// These lengths are in screen pixels.
 const BASELINE = rulerThickness * rulerTextBaseline
 const MIN_MAJOR_SPACING = 100
 const NUMBER_GAP = 2
@@ -130,7 +130,7 @@ function drawScale(pass: OverlayPass, canvas: Canvas, ruler: Ruler): void {
       pass.graphicsLibrary.ClipOp.Intersect,
       false,
     )
-    // Counted, since a sum of fractional steps would drift off the major ticks.
+    // The loop counts ticks, since a sum of fractional steps would drift off the major ticks.
     for (let tick = 0; tick < tickCount; tick++) {
       const index = firstIndex + tick
       const value = (index * step) / TICKS_PER_STEP

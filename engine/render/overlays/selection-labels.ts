@@ -28,7 +28,7 @@ export function drawSelectionLabels(
   const { labelFont, sizeFont, overlay } = pass
   const [first] = nodes
   if (!labelFont || !sizeFont || !first) return
-  // A protected frame is the host's own structure, whose name it doesn't show.
+  // A protected frame belongs to the host's own structure, so its name is not shown.
   if (nodes.length === 1 && !overlay.protectedNodeIds?.has(first.id))
     drawFrameTitle(pass, canvas, labelFont, first)
   const label = nodes.length === 1 ? singleSizeLabel(pass, first) : groupSizeLabel(pass, nodes)

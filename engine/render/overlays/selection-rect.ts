@@ -46,7 +46,7 @@ export function drawTwoToneBar(
   canvas.drawRect4f(x, minY, x + pixel, maxY, overlayFill(pass, inner))
 }
 
-/** Between pixels, anti-aliasing would blend the two tones into one gray. Rotated boxes stay. */
+/** Keeps anti-aliasing from blending an outline's two tones. Rotated boxes are not snapped. */
 export function snapToDevicePixels(canvas: Canvas, bounds: Bounds): Bounds {
   const [scaleX = 1, skewX, originX = 0, skewY, scaleY = 1, originY = 0] = canvas.getTotalMatrix()
   if (skewX || skewY) return bounds

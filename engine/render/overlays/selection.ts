@@ -18,9 +18,9 @@ import { drawSelectionLabels } from './selection-labels'
 import { drawSelectionRect, drawTwoToneBar, snapToDevicePixels } from './selection-rect'
 
 const HANDLE_HALF_SIZE = 3
-/** Without the outline around it. */
+/** Half the side of a themed handle, without its outline. */
 const THEMED_HANDLE_HALF_SIZE = 3.5
-/** The theme's larger handles would bury a line of text. Hidden ones can still be dragged. */
+/** A smaller box hides its themed edge handles, which would cover its text. They still work. */
 const MIN_SIDE_FOR_EDGE_HANDLES = 80
 
 export function drawSelection(

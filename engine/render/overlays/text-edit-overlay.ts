@@ -10,7 +10,7 @@ import { fittedSize } from '../text/measure-text'
 import { overlayFill } from './overlay-pass'
 import { drawSelectionRect, drawTwoToneBar } from './selection-rect'
 
-/** Part of the scene walk, so the canvas is in the node's local coordinates. */
+/** Runs during the scene walk, so the canvas is in the node's local coordinates. */
 export function drawTextEditOverlay(pass: ScenePass, canvas: Canvas, node: SceneNode): void {
   const { textEditor, selectionTheme } = pass.overlay
   if (!textEditor?.state?.paragraph) return

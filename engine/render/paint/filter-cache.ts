@@ -24,7 +24,7 @@ function cachedFilter<Key, Filter>(
   return cache.get(key) ?? null
 }
 
-/** Draws only the shadow, not its source. */
+/** A filter that draws only the shadow, not its source. */
 export function getCachedDropShadow(
   { graphicsLibrary: library, imageFilterCache }: FilterCaches,
   dx: number,
@@ -37,7 +37,7 @@ export function getCachedDropShadow(
   )
 }
 
-/** Repeats the edge pixels beyond the input. */
+/** A blur that repeats the edge pixels beyond its input. */
 export function getCachedBlur(
   { graphicsLibrary: library, imageFilterCache }: FilterCaches,
   sigma: number,
@@ -47,7 +47,7 @@ export function getCachedBlur(
   )
 }
 
-/** Transparent beyond the input. */
+/** A blur that treats everything beyond its input as transparent. */
 export function getCachedDecalBlur(
   { graphicsLibrary: library, imageFilterCache }: FilterCaches,
   sigma: number,

@@ -6,7 +6,7 @@ export interface ImageCache {
   readonly graphicsLibrary: GraphicsLibrary
   /** Decoded images by content hash. They belong to the cache. */
   readonly imageCache: Map<string, Image>
-  /** Remembered so that a broken image is not decoded again in every frame. */
+  /** Files that failed to decode, so that they are not tried again in every frame. */
   readonly undecodable: WeakSet<Uint8Array>
 }
 
@@ -14,7 +14,7 @@ export function createImageCache(graphicsLibrary: GraphicsLibrary): ImageCache {
   return { graphicsLibrary, imageCache: new Map(), undecodable: new WeakSet() }
 }
 
-/** Null when the store has no bytes under the hash or they are no image. */
+/** Null when the store has no bytes under the hash or they are not an image. */
 export function getDecodedImage(
   cache: ImageCache,
   store: ReadonlyMap<string, Uint8Array>,

@@ -20,7 +20,7 @@ export function hasBoundVariables(node: SceneNode): boolean {
 }
 
 function boundVariableId(node: SceneNode, list: PaintList, index: number): string | undefined {
-  // Checked first because building the key for every paint of every node shows in frame times.
+  // This check comes first: building the key for every paint of every node shows in frame times.
   return hasBoundVariables(node) ? node.boundVariables[`${list}/${index}/color`] : undefined
 }
 

@@ -17,7 +17,7 @@ export interface PaintResources {
   readonly paths: PathCaches
   readonly images: ImageCache
   readonly filters: FilterCaches
-  /** Of the overlays' dashed outlines. */
+  /** The dash of the overlays' dashed outlines. */
   readonly outlineDash: PathEffect
 }
 
@@ -27,7 +27,7 @@ export interface PaintContext extends PaintResources {
   readonly graph: SceneGraph
   /** Device pixels per page unit; null when recording a picture that may be replayed at any scale. */
   readonly deviceScale: number | null
-  /** Only in exports: device pixels per pixel of the exported image, along each axis. */
+  /** Device pixels per pixel of the exported image, along each axis. Only exports set it. */
   readonly supersampling?: number
 }
 

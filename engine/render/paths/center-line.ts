@@ -21,7 +21,7 @@ const FIT_TOLERANCE_RATIO = 0.01
 export function makeDashedCenterLine(library: GraphicsLibrary, network: VectorNetwork): Path {
   const outline = closedOutline(network)
   const points = outline && isBand(outline) ? centerPoints(outline) : null
-  // Without the regions: an edge that two of them share would be dashed twice, out of step.
+  // The regions are left out: an edge that two of them share would be dashed twice, out of step.
   if (!points) return vectorStrokePath(library, { ...network, regions: [] })
   return buildPath(library, (builder) => {
     const circle = fitCircle(points)

@@ -48,7 +48,7 @@ describe('commands blob', () => {
     ['up to a truncated command', [2, 0, 0, 0, 0], 'M0 0L10 0'],
   ])('reads %s', async (_name, tail, expected) => {
     const library = await loadGraphicsLibrary()
-    // A view, as the blobs of an imported file are.
+    // The bytes are a view into a larger buffer, like the blobs of an imported file.
     const bytes = Uint8Array.of(7, ...blob.subarray(0, -1), ...tail).subarray(1)
     expect(commandsBlobToPathData(bytes)).toBe(expected)
     deleteAfter(commandsBlobToPath(library, bytes, 'EVENODD'), (path) => {

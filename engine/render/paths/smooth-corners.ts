@@ -5,7 +5,7 @@ import type { GraphicsLibrary } from '../library/graphics-library'
 import { cornerRadii, makeRect } from './corners'
 import { buildPath } from './path-sink'
 
-/** Per corner, clockwise from the top left: its neighbors along the horizontal and vertical side. */
+/** Each corner's horizontal and vertical neighbor, clockwise from the top left. */
 const NEIGHBORS = [
   [1, 3],
   [0, 2],

@@ -24,7 +24,7 @@ export function backingGeometryFor({
   const devicePixels = viewportWidth * viewportHeight * dpr ** 2
   const overscan =
     devicePixels > 0 ? clamp(Math.sqrt(PIXEL_BUDGET / devicePixels), 1, MAX_OVERSCAN) : 1
-  // In whole device pixels; otherwise the image would be resampled, and blurred, even at rest.
+  // The margin is whole device pixels, or the image would be resampled and blurred even at rest.
   const margin = (length: number) => Math.floor(((length * (overscan - 1)) / 2) * dpr) / dpr
   return {
     panX: panX + margin(viewportWidth),

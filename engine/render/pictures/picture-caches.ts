@@ -20,7 +20,7 @@ export function createPictureCaches(now: () => number): PictureCaches {
   }
 }
 
-/** The scene picture and the backing are left to their keys. */
+/** Leaves the scene picture and the backing image alone: their cache keys invalidate them. */
 export function invalidateNodePicture(caches: PictureCaches, nodeId: NodeId): void {
   evictNodePicture(caches.nodePictureCache, nodeId)
   evictSubtreePicture(caches.backing.subtreePictureCache, nodeId)

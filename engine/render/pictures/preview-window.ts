@@ -14,7 +14,7 @@ const SAMPLE_WEIGHT = 0.2
  * machine rebuilds the image and how fast the user moves.
  */
 export interface PreviewWindow {
-  /** A time of the renderer's clock. */
+  /** When the window ends, on the renderer's clock. */
   until: number
   sceneBackingAverageRecordMs: number
   sceneBackingAverageViewportIntervalMs: number

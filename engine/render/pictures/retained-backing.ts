@@ -38,7 +38,7 @@ export interface RetainedBacking {
   readonly preview: PreviewWindow
   readonly subtreePictureCache: SubtreePictureCache
   sceneBacking: SceneBacking | null
-  /** Its replacement at a new zoom, drawn over several frames. */
+  /** The backing's replacement at a new zoom, drawn over several frames. */
   sceneBackingBuild: SceneBackingBuild | null
   /** Disables the backing until the on-screen surface is replaced. */
   sceneBackingAllocationFailed: boolean
@@ -133,7 +133,7 @@ function allocateSurface(
   }
 }
 
-/** Draws at least one top-level node and more while the budget lasts; the last one commits the build. */
+/** Draws top-level nodes until the budget is spent, at least one, and commits a finished build. */
 function advanceBuild(state: RetainedBacking, frame: SceneFrame, budgetMs: number): void {
   const build = state.sceneBackingBuild
   if (!build) return

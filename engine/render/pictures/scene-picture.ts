@@ -13,7 +13,7 @@ import {
 /** The scene picture holds everything within this many page units of the origin. */
 const REACH = 1_000_000
 const RECORDED_VIEWPORT = { x: -REACH, y: -REACH, w: 2 * REACH, h: 2 * REACH }
-/** Not the content's bounds: finding them would walk the page a second time for each edit. */
+/** The rectangle is fixed: finding the content's bounds would walk the page again for each edit. */
 const CULL_RECT = [-REACH, -REACH, REACH, REACH]
 
 export interface ScenePictureCache {

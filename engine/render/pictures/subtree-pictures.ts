@@ -15,7 +15,7 @@ import {
 /** One picture per top-level node, so that a backing for a new viewport needs no walk. */
 export interface SubtreePictureCache {
   readonly recordings: Map<NodeId, SceneRecording>
-  /** What all of the recordings were made under. */
+  /** The cache keys under which all of the recordings were made. */
   keys: SceneKeys | null
 }
 

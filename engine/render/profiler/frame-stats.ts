@@ -52,7 +52,7 @@ export class FrameStats {
     this.summarizeHistory()
   }
 
-  /** From the oldest frame to the newest. */
+  /** The recent frames' times, oldest first. */
   history(): { cpuTime: number; gpuTime: number }[] {
     const oldest = this.bufferIndex - this.bufferCount + HISTORY_SIZE
     return Array.from({ length: this.bufferCount }, (_, index) => {

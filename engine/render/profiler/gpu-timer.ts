@@ -9,7 +9,7 @@ interface TimerQueryExtension {
 
 /** Times frames on the GPU. Results arrive some frames late; nothing here waits for them. */
 export class GpuTimer {
-  /** In milliseconds; NaN until a result arrives. */
+  /** The latest result in milliseconds; NaN until one arrives. */
   lastGpuTime = Number.NaN
   private readonly extension: TimerQueryExtension | null
   private active: WebGLQuery | null = null
@@ -40,7 +40,7 @@ export class GpuTimer {
   pollResults(): number | null {
     const { gl, extension } = this
     if (!gl || !extension) return null
-    // Set when something, such as a change of the GPU's clock rate, has invalidated the results.
+    // The flag is set when the results are invalid, as after a change of the GPU's clock rate.
     const isDisjoint = gl.getParameter(extension.GPU_DISJOINT_EXT)
     const unavailable: WebGLQuery[] = []
     let time: number | null = null

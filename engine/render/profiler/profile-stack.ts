@@ -8,7 +8,7 @@ export interface NodeProfile {
   depth: number
   startTime: number
   endTime: number
-  /** Without the children's time. */
+  /** The node's time without its children's. */
   selfTime: number
   drawCalls: number
   culled: boolean

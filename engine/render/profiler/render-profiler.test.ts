@@ -70,7 +70,7 @@ test('phases keep a moving average and appear in the performance timeline', () =
   })
 })
 
-test('the GPU timer keeps at most four queries, discards disjoint results and deletes all', () => {
+test('the GPU timer keeps at most four queries, discards disjoint results and leaks none', () => {
   const { gl, profiler, runFrame } = setUp()
   profiler.setVisible(true)
   for (let frame = 0; frame < 6; frame++) runFrame()

@@ -133,7 +133,7 @@ describe('retained backing', () => {
       draw('scene')
     }
     const crisp = framePixels(renderer)
-    // A volatile overlay has the scene drawn directly, and unlike "full" without labels.
+    // A volatile overlay forces direct drawing. The "full" layer would too, but it adds labels.
     state.dropTargetId = 'missing'
     draw('scene')
     expect(frames).toBe(9)

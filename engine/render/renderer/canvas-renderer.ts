@@ -91,7 +91,7 @@ export class CanvasRenderer implements Camera {
   viewportWidth = 0
   viewportHeight = 0
   showRulers = true
-  /** Stays when the editor state drops its theme. */
+  /** Keeps its last value when the editor state has no theme. */
   rulerTheme: RulerTheme | undefined
   pageColor: Rgb = defaultPageColor
   /** Null draws the graph's root. */

@@ -42,7 +42,7 @@ export interface Frame extends SceneFrame {
 export interface FrameReport {
   /** Null for the "overlays" layer. */
   scene: SceneDecision | null
-  /** Of the nodes that this frame visited; none when it replayed a picture. */
+  /** The number of nodes that this frame visited; 0 when it replayed a picture. */
   nodeCount: number
   culledCount: number
 }
@@ -99,7 +99,7 @@ function drawPage(canvas: Canvas, frame: Frame): SceneDecision {
   return decision
 }
 
-/** In screen coordinates; later ones lie on top. */
+/** Draws the overlays in screen coordinates, from bottom to top. */
 function drawOverlayPass(canvas: Canvas, frame: Frame): void {
   const { camera, keys, selectedIds, flashes, labelCache, profiler } = frame
   const { overlay, text } = frame.pass

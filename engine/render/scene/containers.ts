@@ -19,7 +19,7 @@ import {
 
 /** Sections and component sets have this radius whatever their own corner fields say. */
 const CORNER_RADIUS = 5
-// In screen pixels.
+// The dash and its gap are in screen pixels.
 const COMPONENT_SET_DASH = 6
 const COMPONENT_SET_DASH_GAP = 4
 
@@ -79,7 +79,7 @@ function drawDefaultBorder(pass: ScenePass, canvas: Canvas, rrect: Float32Array)
   withDash(pass.graphicsLibrary, auxStroke, dash, 0, () => canvas.drawRRect(rrect, auxStroke))
 }
 
-/** Solid corners, and a dash that restarts on every side. */
+/** Draws solid corners, and a dash that restarts on every side. */
 function drawDashedBorder(
   context: PaintContext,
   canvas: Canvas,

@@ -56,7 +56,7 @@ function drawTextShadow(
   node: SceneNode,
   effect: NodeEffect,
 ): void {
-  // Not the effect's own bounds: those would cut the shadow of glyphs that overhang the box.
+  // The layer uses the ink bounds: the effect's own would cut the shadow of overhanging glyphs.
   openEffectLayer(context, canvas, toRect(inkBounds(node)), {
     blendMode: toLibraryBlendMode(context.graphicsLibrary, effect.blendMode),
     imageFilter: getCachedDropShadow(context.filters, 0, 0, blurSigma(effect), effect.color),

@@ -78,7 +78,7 @@ function drawShapeInnerShadow(
   }
 }
 
-/** The same with layers, since glyphs are no path: the blurred, moved surround inside the glyphs. */
+/** Like `drawShapeInnerShadow`, but masks with layers, since glyphs are not a path to clip by. */
 function drawTextInnerShadow(
   context: PaintContext,
   canvas: Canvas,

@@ -266,7 +266,7 @@ const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
     }),
     path('M15 15H50V105H15ZM70 15H105V105H70Z', outline(8, 'stroke-dasharray="40 20"')),
   ],
-  'dashes follow the middle of a band': [
+  'dashes follow the center line of a band': [
     vector('M10 50H40H80H110V60H80H40H10Z', { strokes: [stroke(4, { dashPattern: [20, 20] })] }),
     path('M10 55H110', outline(4, 'stroke-dasharray="20"')),
   ],

@@ -12,7 +12,7 @@ import { inkBounds, toRect } from './ink-bounds'
 import type { NodePictureCache, ScenePass } from './scene-pass'
 import { drawStrokes, forEachStroke } from './strokes'
 
-/** Draws the node's own content; a node with effects from a recorded picture. */
+/** Draws the node's own content. A node with effects is replayed from a cached picture. */
 export function renderShape(pass: ScenePass, canvas: Canvas, node: SceneNode): void {
   const cache = pass.nodePictureCache
   const { fontGeneration } = pass.text

@@ -160,7 +160,7 @@ function drawVectorStroke(
   const line =
     isBareLine || node.strokeGeometry.length === 0 ? getVectorStrokePath(paths, node) : null
   if (line && !line.isEmpty()) {
-    // Not a cached outline: that is only smooth at the scale it was made for.
+    // The line is stroked directly: a cached outline is smooth only at the scale it was made for.
     canvas.drawPath(line, strokePaint)
   } else {
     const clips = stroke.align === 'INSIDE' ? getFillGeometry(paths, node) : null

@@ -1,4 +1,4 @@
-// An independent SVG renderer judges both directions.
+// An independent SVG renderer is the reference for both import and export.
 import { Resvg } from '@resvg/resvg-js'
 import { afterAll, describe, expect, test } from 'vitest'
 import { paintedBoundsOfNodes } from '../../document/geometry/visual-bounds'

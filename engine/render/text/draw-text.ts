@@ -95,7 +95,7 @@ function withTextClip(
   })
 }
 
-/** Draws what the node remembers of its text in its real fonts. Returns false if there is nothing. */
+/** Draws the node's stored text picture or imported glyphs; false if it can draw neither. */
 function drawStoredText(
   resources: TextResources,
   canvas: Canvas,
@@ -124,7 +124,7 @@ function drawParagraph(
   canvas.drawParagraph(paragraph, 0, verticalTextOffset(node, paragraph.getHeight()))
 }
 
-/** For faces without readable outlines: fills the box, masked by the drawn glyphs. */
+/** Fills the box, masked by the drawn glyphs. It serves faces without readable outlines. */
 function drawThroughGlyphs(
   resources: TextResources,
   canvas: Canvas,

@@ -63,7 +63,7 @@ export class FallbackFonts {
 
   private createFont(alias: string): Font | null {
     const { library } = this
-    // The provider's typeface, since a CJK file is too large to copy again. Null if it has none.
+    // The provider's typeface, if it has one, is reused: a CJK file is too large to copy again.
     const typeface: Typeface | null = this.provider.matchFamilyStyle(alias, {})
     if (!typeface) return null
     const font = deleteAfter(typeface, () => createOverlayFont(library, typeface, 0))

@@ -85,7 +85,7 @@ function coverageDemands(
 }
 
 function waitForCoverage(resources: TextResources, node: SceneNode, demand: FontDemand): boolean {
-  // It loaded something, yet the glyphs are still missing.
+  // The demand has loaded a font, yet the glyphs are still missing.
   if (fontResolutionQueue.state(demand).state === 'loaded') fontResolutionQueue.exhaust(demand)
   return waitFor(resources, node, demand)
 }

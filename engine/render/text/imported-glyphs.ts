@@ -145,7 +145,7 @@ function drawUnderline(
   }
 }
 
-/** Counted, since adding a step to a huge position would not change it. */
+/** Multiplies by an index, since adding a step to a huge position would not change it. */
 function patternPositions({ left, right }: Underline, step: number): number[] {
   return Array.from({ length: Math.ceil((right - left) / step) }, (_, index) => left + index * step)
 }

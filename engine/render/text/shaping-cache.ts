@@ -11,7 +11,7 @@ interface ShapedText {
   measurement?: { layoutWidth: number; size: Size }
   /** Null when the glyphs cannot be outlined. */
   outline?: Path | null
-  /** By color, oldest first: the library bakes the color into a paragraph. */
+  /** Paragraphs by color, oldest first: the library bakes the color into a paragraph. */
   readonly paragraphs: Map<string, Paragraph>
 }
 
@@ -52,9 +52,9 @@ const MAX_COLORS_PER_TEXT = 4
  * owns the paragraphs and paths, which stay valid only until the next call.
  */
 export class ShapingCache {
-  /** Least recently used first. */
+  /** The shaped texts, least recently used first. */
   private readonly texts = new Map<string, ShapedText>()
-  /** Spares serializing an unchanged node on every frame. Its lists are only ever replaced whole. */
+  /** Avoids serializing an unchanged node every frame. A node's lists are only replaced whole. */
   private readonly contentKeys = new WeakMap<SceneNode, { values: unknown[]; key: string }>()
   private fontVersion = -1
 

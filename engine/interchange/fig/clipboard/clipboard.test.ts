@@ -64,7 +64,7 @@ const NETWORK = {
   regions: [{ windingRule: 'EVENODD' as const, loops: [[0]] }],
 }
 
-/** Every number survives 32-bit floats. */
+/** Sample nodes whose numbers are all exact as 32-bit floats. */
 const KINDS: [SceneNodeType, NodeChanges][] = [
   ['FRAME', { clipsContent: true, layoutMode: 'VERTICAL', itemSpacing: 4, paddingRight: 3 }],
   ['FRAME', { minWidth: 5, maxHeight: 90, layoutDirection: 'RTL', locked: true }],
@@ -101,7 +101,7 @@ const KINDS: [SceneNodeType, NodeChanges][] = [
   ],
 ]
 
-test.each([1, 2, 3, 4])('random trees come back as they were (seed %i)', async (seed) => {
+test.each([1, 2, 3, 4])('random trees round-trip (seed %i)', async (seed) => {
   const random = seededRandom(seed)
   const { graph, page } = graphFixture()
   const parents = [page]
@@ -143,7 +143,7 @@ test("a stroke's own cap, join and dashes survive a copy", async () => {
   expect(pasted[0]!.strokes).toMatchObject([line])
 })
 
-test('a text goes out with its glyphs, an automatic line height and only known feature tags', async () => {
+test('a text is written with its glyphs, an automatic line height and only known feature tags', async () => {
   const { graph, add } = graphFixture()
   const fontFeatures = ['TNUM', 'SS01'].map((tag) => ({ tag, enabled: false }))
   const text = add('TEXT', { text: 'ab ab', fontFamily: 'Inter', lineHeight: 0, fontFeatures })
@@ -181,12 +181,12 @@ describe('instances', () => {
     return { graph, label, instance, copiedLabel: graph.getChildren(instance.id)[0]! }
   }
 
-  test('an instance brings its component along, which does not stay', async () => {
+  test('a pasted instance is filled from its component, which is not itself pasted', async () => {
     const { graph, label, instance, copiedLabel } = componentFixture()
     graph.updateNode(instance.id, {
       overrides: { [overrideKeyOf(copiedLabel.id, 'text')]: 'Mine' },
     })
-    // The selected label also lies inside the component that goes along.
+    // The selected label also lies inside the component that is copied with the instance.
     const { target } = await copyAndPaste(graph, [instance, label])
     expect(target.flattenTree().map(({ node }) => [node.type, node.text])).toEqual([
       ['CANVAS', ''],
@@ -353,7 +353,7 @@ test.each([
   ['no markers', '<p>text</p>'],
   ['no buffer', '(figmeta)e30=(/figmeta)'],
   ['a buffer that is not Base64', '(figmeta)e30=(/figmeta)(figma)!(/figma)'],
-  ['a cut container', `(figmeta)e30=(/figmeta)(figma)${btoa('fig-kiwi00001')}(/figma)`],
+  ['a truncated container', `(figmeta)e30=(/figmeta)(figma)${btoa('fig-kiwi00001')}(/figma)`],
 ])('HTML with %s is not read', async (_, html) => {
   expect(await readFigmaClipboardHtml(html)).toBeNull()
 })

@@ -37,9 +37,9 @@ export async function writeFigmaClipboardHtml(
   const context = createFigExportContext(graph, {
     assignedGuidValues: new Set([DOCUMENT_GUID, PAGE_GUID, INTERNAL_PAGE_GUID].map(guidToString)),
   })
-  // Before the first wait, while the graph is as it was copied: a cut deletes the nodes next.
+  // The graph must be read before the first `await`: a cut deletes the nodes right after this call.
   const components = findMissingComponents(graph, nodes)
-  // Components first, so that the GUIDs which overrides name belong to the nodes inside them.
+  // Components are exported first, so that their nodes get the GUIDs that overrides refer to.
   const componentChanges = exportRoots(context, components, INTERNAL_PAGE_GUID)
   const roots = inKeyOrder(graph, nodes)
   const nodeChanges = exportRoots(context, roots, PAGE_GUID)
@@ -83,7 +83,7 @@ function exportRoots(
   )
 }
 
-/** Imported siblings go in child order, which their kept keys describe; others as selected. */
+/** Puts imported siblings in child order, to match their order keys. Others stay as selected. */
 function inKeyOrder(graph: SceneGraph, nodes: readonly SceneNode[]): readonly SceneNode[] {
   const selected = new Set(nodes)
   const siblings = graph.getChildren(nodes[0]?.parentId ?? '').filter((node) => selected.has(node))
@@ -114,7 +114,7 @@ function exportedTexts(graph: SceneGraph, node: SceneNode): SceneNode[] {
   return node.type === 'TEXT' ? [{ ...node }, ...below] : below
 }
 
-/** Imported glyphs outlast a resize or an alignment, but are then drawn only in a missing font. */
+/** Whether to write the imported glyphs. After a reflow they are kept only for a missing font. */
 function keepsGlyphs(node: SceneNode): boolean {
   if (!node.figmaDerivedTextGlyphs?.length) return false
   const isReflowed = node.source.editedFields.some((field) => REFLOWING_FIELDS.has(field))

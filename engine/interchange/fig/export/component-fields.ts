@@ -59,7 +59,7 @@ function serializeProperties(context: FigExportContext, node: SceneNode): NodeCh
   }
 }
 
-/** Nothing for a property that was made in the engine: its id is not a GUID. */
+/** Returns an empty list for a property that was made in the engine: its id is not a GUID. */
 function withGuid<T>(id: string, convert: (guid: GUID) => T): T[] {
   const guid = parseStrictGuid(id)
   return guid ? [convert(guid)] : []

@@ -35,7 +35,7 @@ export interface FigExportContext {
   glyphOutlines: GlyphOutlineProvider
   /** Without it, texts get no derived text data. */
   fontDigestMap?: FontDigests
-  /** By variable or collection id. */
+  /** GUIDs by variable or collection id. */
   varIdToGuid?: ReadonlyMap<string, GUID>
   modeIdToGuid?: ReadonlyMap<string, GUID>
   assetRefToVarGuid?: AssetKeyMap

@@ -54,7 +54,7 @@ export const exportNodeChangesWithOutlines: typeof exportNodeChanges = (
     glyphOutlines: { getGlyphOutlineMetrics: glyphOutlineRuns },
   })
 
-/** A pasted instance may have come without its component; only its own children show it then. */
+/** Whether the instance has children but no component, as can happen after a paste. */
 function isDetached(graph: SceneGraph, { id, type, childIds }: SceneNode): boolean {
   if (type !== 'INSTANCE' || childIds.length === 0) return false
   const component = graph.getNode(resolveMainComponent(graph, id))
@@ -112,7 +112,7 @@ function serializeNode(context: FigExportContext, node: SceneNode): NodeChange {
   }
   mergeRawFigFields(context, node, change)
 
-  // Last, because the steps above set the engine's own entries.
+  // Plugin data is written last, because the steps above add the engine's own entries to it.
   storeExportSettingsPluginData(node)
   setOwnPluginData(node, 'nodeType', node.type === 'COMPONENT_SET' ? node.type : null)
   if (node.pluginData.length > 0) change.pluginData = exportPluginData(node.pluginData)

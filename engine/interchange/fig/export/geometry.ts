@@ -9,12 +9,12 @@ import { fillToKiwiPaint } from '../values/paints'
 import { encodeVectorNetworkBlob, handleMirroringTable } from '../values/vector-network-blob'
 import { appendBlob, type FigExportContext } from './export-context'
 
-/** The node without the geometry that goes back as its unedited raw fields. */
+/** The node without the geometry that is written from its unedited raw fields instead. */
 export function suppressLiveRawGeometry(node: SceneNode): SceneNode {
   const { fillGeometry, strokeGeometry, vectorData } = liveRawNodeFields(node)
   const hasRawPaths = fillGeometry !== undefined || strokeGeometry !== undefined
   if (!hasRawPaths && vectorData === undefined) return node
-  // Each list on its own: an edit can make one raw list stale and leave the other.
+  // Each list is checked separately: an edit can make one raw list stale and leave the other valid.
   return {
     ...node,
     fillGeometry: fillGeometry === undefined ? node.fillGeometry : [],

@@ -57,7 +57,7 @@ export function flexParentOf(graph: SceneGraph, node: SceneNode): SceneNode | un
   return parent && isFlex(parent) && node.layoutPositioning !== 'ABSOLUTE' ? parent : undefined
 }
 
-/** The format has no stretching container; each child says so for itself. */
+/** The format has no STRETCH alignment on a container, so it is written on each child. */
 function isStretchedByParent(graph: SceneGraph, node: SceneNode): boolean {
   return (
     node.layoutAlignSelf === 'AUTO' && flexParentOf(graph, node)?.counterAxisAlign === 'STRETCH'

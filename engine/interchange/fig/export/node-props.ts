@@ -28,7 +28,7 @@ const BORDER_WEIGHTS = [
   'borderLeftWeight',
 ] as const
 
-/** How the node looks. Most fields are left out at their default. */
+/** Serializes the node's appearance. Most fields are left out at their default. */
 export function serializeNodeProps(context: FigExportContext, node: SceneNode): NodeChange {
   const fills = node.fills.map((fill) => fillToKiwiPaint(fill, node))
   const fillPaints = bindPaints(context, node, 'fills', fills)
@@ -61,7 +61,7 @@ function bindPaints(
   )
 }
 
-/** Such effects have parameters that only the raw list holds. */
+/** Effect types that the engine does not model have parameters that only the raw list holds. */
 function hasUnmodeledEffects(node: SceneNode): boolean {
   const raw = readLiveRawField(node, 'effects')
   return (
@@ -131,7 +131,7 @@ export function serializeStyleIds(node: SceneNode): NodeChange {
   }
 }
 
-/** The renderer also reads a second spelling of a grid, which the format does not have. */
+/** Converts `count`, `alignment` and the COLUMNS and ROWS patterns, which the format lacks. */
 function layoutGridToKiwi(grid: LayoutGrid): LayoutGrid {
   const { count, alignment, ...fields } = structuredClone(grid)
   const isStripes = fields.pattern === 'COLUMNS' || fields.pattern === 'ROWS'

@@ -42,7 +42,7 @@ const PREFERRED_RAW_FIELDS = new Set([
   'textDecorationFillPaints',
 ])
 
-/** Returns a kept raw value to message form: blob markers become indices of this message. */
+/** Converts a kept raw value back to message form: blob markers become indices of this message. */
 export function encodeRawFigValue(value: unknown, context: FigExportContext): unknown {
   if (Array.isArray(value)) return value.map((element) => encodeRawFigValue(element, context))
   if (!isRecord(value)) return value

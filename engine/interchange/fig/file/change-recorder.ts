@@ -6,7 +6,7 @@ import type { NodeChanges, SceneNode } from '../../../document/records/scene-nod
 import { listInstanceIndex } from './graph-snapshot'
 
 export interface ChangeRecorder {
-  /** For nodes that were there at the start: each touched field's value before the run. */
+  /** The original value of each touched field, for the nodes that existed before the run. */
   before: Map<NodeId, NodeChanges>
   created: Set<NodeId>
   deleted: Set<NodeId>

@@ -33,7 +33,7 @@ export function listInstanceIndex(graph: SceneGraph): [NodeId, NodeId[]][] {
   return Array.from(graph.instanceIndex, ([componentId, ids]) => [componentId, [...ids]])
 }
 
-/** The buffers that may be moved: only those that one of the snapshot's byte arrays fills. */
+/** The buffers that can be transferred: those that one of the snapshot's byte arrays fills. */
 export function snapshotTransferList(snapshot: GraphSnapshot): ArrayBuffer[] {
   const byteArrays = [
     ...snapshot.images.map(([, bytes]) => bytes),

@@ -21,7 +21,7 @@ import {
 import { setLazyFigImportContext } from './lazy-context'
 
 export interface FigParseOptions {
-  /** Whose instances are filled: "first-page", "none", and for any other value all pages. */
+  /** The pages whose instances are filled: "first-page", "none", or all for any other value. */
   populate?: string
 }
 

@@ -14,7 +14,7 @@ interface FigCanvas {
 }
 
 export interface FigArchive extends FigCanvas {
-  /** By content hash. */
+  /** Image files by content hash. */
   images: [string, Uint8Array][]
   thumbnailPNG: Uint8Array | null
   metaJSON: string | null
@@ -63,7 +63,7 @@ export function decodeFigMessage(bytes: Uint8Array): FigCanvas {
     nodeChanges: message.nodeChanges,
     blobs: blobsOf(message),
     figKiwiVersion: container.version,
-    // A copy: posting a view would send the whole container along.
+    // The bytes are copied, because posting a view would send the whole container along.
     figSchemaDeflated: container.schemaDeflated.slice(),
   }
 }

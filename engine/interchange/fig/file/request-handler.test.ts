@@ -29,7 +29,7 @@ function startWorker() {
 }
 
 describe('parse requests', () => {
-  test('moves the images, unless it keeps the graph', () => {
+  test('transfers the image buffers, unless it retains the graph', () => {
     const image = Uint8Array.of(1, 2, 3)
     const buffer = zip({ 'images/ab': image, 'thumbnail.png': image, other: canvas })
     const { reply, transfer } = startWorker()(buffer)
@@ -49,10 +49,10 @@ describe('parse requests', () => {
     expect(startWorker()(zip(entries)).reply).toEqual({ error })
   })
 
-  test('replies once to every cut or bit-flipped archive', () => {
+  test('responds once to every truncated or bit-flipped archive', () => {
     const random = seededRandom(1)
     const request = startWorker()
-    // Few definitions, so that most flips land in the message.
+    // The schema is kept small, so that most bit flips land in the message.
     const small = {
       ...FigSchema,
       definitions: FigSchema.definitions.filter(isBasic).map(basicOnly),

@@ -12,7 +12,7 @@ export type FigParseRequest = ArrayBuffer | { buffer: ArrayBuffer; options?: Fig
 export interface PopulationRequest {
   type: unknown
   pageId: NodeId
-  /** Returned unchanged, like `baseRevision`. */
+  /** The response echoes this id and `baseRevision` unchanged. */
   requestId?: unknown
   baseRevision?: unknown
 }
@@ -36,7 +36,7 @@ export function isPopulationRequest(request: FigWorkerRequest): request is Popul
   return typeof request === 'object' && request !== null && 'type' in request
 }
 
-/** Posts exactly one reply for each request. After a "first-page" parse it keeps the graph. */
+/** Posts exactly one response for each request. After a "first-page" parse it keeps the graph. */
 export function createFigRequestHandler(
   post: (reply: FigWorkerReply, transfer: ArrayBuffer[]) => void,
 ): (request: FigWorkerRequest) => void {

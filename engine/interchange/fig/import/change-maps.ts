@@ -7,7 +7,7 @@ export type ChangeMap = ReadonlyMap<GuidText, NodeChange>
 export interface ChangeMaps {
   changeMap: ChangeMap
   parentMap: ReadonlyMap<GuidText, GuidText>
-  /** In drawing order. */
+  /** Each parent's children, in drawing order. */
   childrenMap: ReadonlyMap<GuidText, readonly GuidText[]>
 }
 

@@ -18,7 +18,7 @@ const COMPONENT_PROP_TYPE_MAP = new Map<string | undefined, ComponentPropertyTyp
   ['INSTANCE_SWAP', 'INSTANCE_SWAP'],
 ])
 
-/** By the name or the number of a kiwi `ComponentPropNodeField`. */
+/** The engine's field for each name or number of a kiwi `ComponentPropNodeField`. */
 const REFERENCED_FIELDS = new Map<string | number | undefined, ComponentPropertyReference['field']>(
   [
     ['VISIBLE', 'VISIBLE'],

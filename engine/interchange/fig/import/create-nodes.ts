@@ -14,9 +14,9 @@ export interface FigImport extends ChangeMaps {
   blobs: Blobs
   guidToNodeId: Map<GuidText, NodeId>
   visited: Set<GuidText>
-  /** Changes that are left out with their subtrees. */
+  /** Whether the change is left out, with its subtree. */
   isSkipped(change: NodeChange): boolean
-  /** Last changes to a node's fields before it is created. */
+  /** Modifies a node's fields just before the node is created. */
   adjust?(fields: NodeChanges): void
 }
 

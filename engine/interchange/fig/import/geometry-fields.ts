@@ -47,7 +47,7 @@ export function importVectorNetwork(
   try {
     network = decodeVectorNetworkBlob(blob, vectorData.styleOverrideTable)
   } catch {
-    // A damaged blob costs only the network; the node still has its outlines.
+    // A damaged blob loses only the network; the node still has its outlines.
     return null
   }
   if (!hasAllVertices(network)) return null

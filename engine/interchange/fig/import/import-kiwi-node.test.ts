@@ -77,7 +77,7 @@ test.each<[string, NodeChange, object]>([
     { boundVariables: { 'fills/0/color': '7:9' } },
   ],
   [
-    'a damaged entry of our own',
+    'damaged plugin data of our own',
     {
       pluginData: own('exportSettings', '[{"scale":1,"format":"gif"}]'),
       exportSettings: [{ imageType: 'JPEG', constraint: { type: 'CONTENT_SCALE', value: 2 } }],
@@ -88,7 +88,7 @@ test.each<[string, NodeChange, object]>([
   expect(importKiwiNode(change, [])).toMatchObject(expected)
 })
 
-test("a network is read from a view and scaled; only bit 0 of a region's word is its rule", () => {
+test("a network is read from a view and scaled; bit 0 alone is a region's winding rule", () => {
   const ten = new Uint32Array(Float32Array.of(10).buffer)[0]!
   const words = [99, 1, 0, 2, 0, ten, ten, 4, 0, 5, 0]
   const blob = new Uint8Array(Uint32Array.from(words).buffer, 4)

@@ -63,7 +63,7 @@ export function importKiwiNode(change: NodeChange, blobs: Blobs): ImportedNode {
       pointCount: change.count && limitPointCount(change.count),
       starInnerRadius: change.starInnerScale,
     }),
-    // Layout after text: its `figmaDerivedLayout` wins.
+    // The layout fields must follow the text fields, so that their `figmaDerivedLayout` wins.
     ...importTextFields(change, blobs),
     ...importLayoutFields(change),
     horizontalConstraint: importConstraint(change.horizontalConstraint),

@@ -4,7 +4,7 @@ import { guidValueToString } from '../../kiwi/guid'
 import type { Blobs, NodeChange } from '../../kiwi/node-change'
 import { inlineRawBlobs } from '../values/raw-blobs'
 
-/** Kept verbatim, so that an export can write back what the engine does not model. */
+/** These fields are kept verbatim, so that an export can write what the engine does not model. */
 const RAW_FIG_FIELDS = [
   'styleIdForFill',
   'styleIdForStrokeFill',

@@ -50,7 +50,7 @@ export function importStyleOverride(
   })
 }
 
-/** Only the decoration fields that the change has. */
+/** Imports only the decoration fields that the change has. */
 export function importRunDecoration(entry: NodeChange, nodeSize?: KiwiVector): RunStyle {
   return definedEntries({
     textDecoration: entry.textDecoration ? importTextDecoration(entry.textDecoration) : undefined,

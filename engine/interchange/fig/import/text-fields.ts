@@ -79,7 +79,7 @@ export function nearlyEqual(a = 0, b = 0): boolean {
   return Math.abs(a - b) <= SIZE_TOLERANCE
 }
 
-/** A text in an auto layout that is stored with a fixed size but exactly fits its content. */
+/** Whether a text in an auto layout is stored with a fixed size that exactly fits its content. */
 export function isAutoSizedFigText(change: NodeChange, parent: NodeChange | undefined): boolean {
   const { size, textData, derivedTextData } = change
   const layoutSize = derivedTextData?.layoutSize

@@ -5,7 +5,7 @@ import { indexClones } from './clone-index'
 import { changeOfNode, type InstanceResolutionContext } from './context'
 import { nodesInScope } from './scope'
 
-/** Ends cyclic chains. */
+/** This limit stops the walk on a cyclic component chain. */
 const MAX_DEPTH = 20
 
 export function precomputeComponentRoots(context: InstanceResolutionContext): void {

@@ -25,7 +25,7 @@ export interface InstanceResolutionContext {
   workSteps: number
   overrideKeyToGuid: Map<GuidText, GuidText>
   assetRefToGuid: Map<string, GuidText>
-  /** By property id. */
+  /** Default values by property id. */
   propDefaults: Map<GuidText, ComponentPropValue>
   propNames: Map<GuidText, string>
   preComputedRoot: Map<NodeId, NodeId>
@@ -45,7 +45,7 @@ export interface InstanceResolutionContext {
   pathCaches: PathCaches
 }
 
-/** What the search for an override's target remembers. Composite keys are joined by "|". */
+/** Caches for resolving override paths. Composite keys are joined by "|". */
 interface PathCaches {
   siblingIndices?: Map<GuidText, number>
   childPaths: Map<string, ChildPath | undefined>

@@ -10,7 +10,7 @@ import { componentChain } from './tree-walks'
 
 const BASE_CLONES = 50_000
 const CLONES_PER_CHANGE = 1000
-/** About as many as fit into a page's memory. */
+/** Roughly the number of nodes that fit into a page's memory. */
 const MAX_CLONES = 1_000_000
 
 // An instance's weight counts each node once for every instance around it, as each may refill it.
@@ -40,7 +40,7 @@ export function checkExpansion(graph: SceneGraph, rootIds: readonly NodeId[], li
   rootIds.forEach(visit)
 }
 
-/** How many nodes filling the instance from the source adds. Throws for too many or too deep ones. */
+/** Counts the nodes that filling the instance adds. Throws if they are too many or too deep. */
 export function measureFill(graph: SceneGraph, instanceId: NodeId, sourceId: NodeId): number {
   const ancestors = ancestorsOf(graph, instanceId)
   // A component that holds itself is not filled a second time.

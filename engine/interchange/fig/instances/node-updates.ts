@@ -8,7 +8,7 @@ export function updateAsImport(graph: SceneGraph, id: NodeId, changes: Partial<S
   graph.preserveSourceMetadataDuring(() => graph.updateNode(id, changes))
 }
 
-/** Those of the source's values that the target does not have already. */
+/** The source's values of the fields in which the target differs from it. */
 export function differingFields<Field extends keyof SceneNode>(
   source: Pick<SceneNode, Field>,
   target: SceneNode,

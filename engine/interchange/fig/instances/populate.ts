@@ -37,7 +37,7 @@ export function populateEmptyInstances(
   return new Set(subtreeNodes(graph, rootIds).map(({ id }) => id))
 }
 
-/** Components that hold each other would be copied without end. */
+/** Whether the instance lies inside its own component, so that filling it would never end. */
 export function liesInOwnComponent(graph: SceneGraph, instance: SceneNode): boolean {
   const componentId = resolveMainComponent(graph, instance.id)
   const isOfComponent = ({ id }: SceneNode) => resolveMainComponent(graph, id) === componentId

@@ -19,12 +19,12 @@ export function propagateToClones(
   const { graph } = context
   context.componentIdRoot.clear()
   const index = buildCloneIndex(graph, context.activeNodeIds)
-  // These carry values of their own.
+  // These nodes have values of their own, which their sources must not overwrite.
   const keepIds = new Set([...seedIds, ...extraKeepIds])
   const swappedIds = new Set(context.swaps.keys())
 
   forEachClone(graph, index, withEnclosingComponents(graph, seedIds), (source, clone) => {
-    // The old content may have as many children as the new, and a kept clone holds it too.
+    // Swaps are tracked by id: equal child counts can hide one, and kept clones need it too.
     const inheritsSwap = swappedIds.has(source.id) && !holdsSwap(context, clone)
     if (inheritsSwap) swappedIds.add(clone.id)
     const isKept = keepIds.has(clone.id)
@@ -93,7 +93,7 @@ export function recloneInstanceChild(
 ): void {
   const { graph } = context
   const snapshot = emptyInstance(graph, target)
-  // Linked past its source, the target would miss the overrides that a later pass puts on that.
+  // The target stays linked to the source, or it would miss the source's later overrides.
   const keepsLink = target.componentId === source.id && !context.swaps.has(source.id)
   const componentId = keepsLink ? source.id : source.componentId
   graph.updateNode(target.id, syncedFieldsFrom(source, componentId, { name: source.name }))
@@ -111,7 +111,8 @@ export function propagateAlongLineage(
   if (seedIds.size === 0) return
   const { graph } = context
   const index = buildCloneIndex(graph, context.activeNodeIds)
-  // Seed by seed and through other seeds: a clone that overrides one field still inherits the rest.
+  // Each seed's walk continues through other seeds: a clone that overrides one field still
+  // inherits the rest.
   for (const seed of existingNodes(graph, seedIds)) {
     const visited = new Set([seed.id])
     const queue = [{ lineageId: seed.id, source: seed }]

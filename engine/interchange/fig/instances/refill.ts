@@ -48,7 +48,7 @@ export function fillInstance(
   graph.populateInstanceChildren(instance.id, sourceId, 'fig-import')
   countWork(context, 'create', count)
   indexSubtreeClones(graph, instance.id, index)
-  // Outside the scope, the new clones would not be repointed when their own sources are refilled.
+  // The new clones join the scope, or they would not be repointed when their sources are refilled.
   if (activeNodeIds) for (const { id } of subtreeOf(graph, instance.id)) activeNodeIds.add(id)
 }
 

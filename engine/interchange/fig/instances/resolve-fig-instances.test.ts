@@ -152,7 +152,7 @@ describe.each(['all', 'first-page'])('populating %s', (populate) => {
     ])
   })
 
-  test('components that hold each other end', () => {
+  test('resolution terminates for components that contain each other', () => {
     const hide = (id: number) => [{ guidPath: guidPath(id), opacity: 0.5 }]
     const { graph } = resolve(
       symbol(50, instance(51, 60, hide(61))),
@@ -163,7 +163,7 @@ describe.each(['all', 'first-page'])('populating %s', (populate) => {
     expect(graph.nodes.size).toBeLessThan(100)
   })
 
-  test('a property that swaps in its own component ends', () => {
+  test('resolution terminates for a property that swaps in its own component', () => {
     const componentPropAssignments = [{ defID: guid(3), value: { guidValue: guid(20) } }]
     const { find } = resolve(instance(40, 20, [], { componentPropAssignments }))
     expect(find('n40', 'n22').childIds).toEqual([])
@@ -354,7 +354,7 @@ describe('limits', () => {
     expect(() => importFigDocument(documentChanges(nodes))).toThrow(message)
   })
 
-  test('a table of rows of cells stays whole', () => {
+  test('accepts a large table of nested row and cell instances', () => {
     const graph = importFigDocument(
       documentChanges([
         symbol(1, ...stars(9)),

@@ -12,7 +12,7 @@ import { getOwnPluginData, isOwnEntry, parseOwnJson, setOwnPluginData } from './
 
 const EXPORT_FORMATS: readonly ExportFormat[] = ['png', 'jpg', 'webp', 'svg', 'pdf']
 
-/** In the order of the kiwi enum `ImageType`. */
+/** The formats are listed in the order of the kiwi enum `ImageType`. */
 const IMAGE_TYPE_FORMATS = [
   ['PNG', 'png'],
   ['JPEG', 'jpg'],

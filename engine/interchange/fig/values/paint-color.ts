@@ -5,7 +5,7 @@ export type ColorVariableResolver = (reference: AssetReference) => Color | undef
 
 let resolveColorVariable: ColorVariableResolver | null = null
 
-/** Installed for the length of a file import, so that bound paints take their variable's color. */
+/** A file import sets a resolver while it runs, so that bound paints get their variable's color. */
 export function setColorVariableResolver(resolver: ColorVariableResolver | null): void {
   resolveColorVariable = resolver
 }

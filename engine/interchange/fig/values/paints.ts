@@ -15,7 +15,7 @@ import { exportGradientTransform, importGradientTransform } from './gradient-tra
 import { bytesToHex, hexToBytes } from './hex'
 import { importColor, importFigPaintColor, safeColor } from './paint-color'
 
-/** Named and typed alike on both sides; carried only when they are not zero or empty. */
+/** These fields are the same in the file and the engine. Zero or empty values are not copied. */
 const PATTERN_AND_NOISE_FIELDS = [
   'scale',
   'spacing',

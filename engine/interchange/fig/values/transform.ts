@@ -19,7 +19,7 @@ export function decomposeFigTransform({
   const radians = Math.atan2(m10, flipX ? m11 : m00)
   const [cos, sin] = [Math.cos(radians), Math.sin(radians)]
   const sign = flipX ? -1 : 1
-  // The offset is summed apart, so that an upright node keeps its translation to the last bit.
+  // The offset is summed separately, so that an upright node keeps its translation exactly.
   const x = m02 + (sign * (cos * width - sin * height) - width) / 2
   const y = m12 + (sin * width + cos * height - height) / 2
   return { x, y, width, height, rotation: toDegrees(radians), flipX, flipY: false }

@@ -1,7 +1,7 @@
 export interface CssDeclaration {
-  /** In lower-case kebab case; a custom property as written. */
+  /** The name in lower-case kebab case; a custom property stays as written. */
   readonly property: string
-  /** Trimmed, without "!important". */
+  /** The trimmed value, without "!important". */
   readonly value: string
   readonly important: boolean
   /** Tailwind variants of the enclosing blocks, outermost first. */
@@ -12,7 +12,7 @@ export type RawValue = string | number | null | undefined
 
 const IMPORTANT_SUFFIX = '!important'
 
-/** A bare number is in pixels, except for these. */
+/** A bare number is in pixels, except for these properties. */
 const UnitlessProperties: ReadonlySet<string> = new Set(
   `animation-iteration-count aspect-ratio border-image-outset border-image-slice border-image-width
   box-flex box-flex-group box-ordinal-group column-count columns flex flex-grow flex-negative

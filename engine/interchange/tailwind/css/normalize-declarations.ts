@@ -21,7 +21,7 @@ export function normalizeDeclarations(input: CssInput): CssDeclaration[] {
   return flattenNestedStyles(input, [])
 }
 
-// Not instanceof: CSSStyleDeclaration does not exist in a worker or in Node.
+// `instanceof` won't do: CSSStyleDeclaration does not exist in a worker or in Node.
 function isStyleDeclaration(input: object): input is StyleDeclaration {
   return 'getPropertyValue' in input && typeof input.getPropertyValue === 'function'
 }

@@ -1,6 +1,6 @@
 export type ClassesByValue = Readonly<Record<string, string>>
 
-/** Classes by property, then by value. Maps, because "constructor" is a possible CSS value. */
+/** Classes by property, then by value. They are Maps because a CSS value can be "constructor". */
 type ClassTable = ReadonlyMap<string, ReadonlyMap<string, string>>
 
 export function createClassTable(rows: Readonly<Record<string, ClassesByValue>>): ClassTable {

@@ -1,6 +1,6 @@
 const SHADES = [50, 100, 200, 300, 400, 500, 600, 700, 800, 900, 950]
 
-// From Tailwind CSS 3.4, the last version whose palette is hexadecimal.
+// The colors are from Tailwind CSS 3.4, the last version whose palette is hexadecimal.
 const hexByFamily = {
   red: 'fef2f2 fee2e2 fecaca fca5a5 f87171 ef4444 dc2626 b91c1c 991b1b 7f1d1d 450a0a',
   orange: 'fff7ed ffedd5 fed7aa fdba74 fb923c f97316 ea580c c2410c 9a3412 7c2d12 431407',
@@ -38,7 +38,7 @@ export const DefaultThemeColors: ReadonlyMap<string, string> = new Map([
   ['black', '#000000'],
 ])
 
-// Reversed, so that the first name wins where two share a color.
+// The entries are reversed, so that the first name wins where two share a color.
 const namesByColor = new Map([...DefaultColorPalette].reverse().map(([name, hex]) => [hex, name]))
 
 export function paletteColorName(normalizedColor: string): string | undefined {

@@ -11,7 +11,7 @@ import { fitText } from './fit-text'
 import type { LabelCache, LabelEntry } from './label-cache'
 import { findTopmost, isInLabelBox, type LabelQuery } from './label-hit'
 
-// In screen pixels from the component's top-left corner.
+// These measures are in screen pixels from the component's top-left corner.
 const LABEL = { textX: 14, baseline: -6, height: 11 }
 const ICON = { x: 5, y: -9.25, halfDiagonal: 5 }
 const SET_ICON = { offset: 3.25, halfDiagonal: 2.25 }

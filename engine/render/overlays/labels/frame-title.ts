@@ -12,7 +12,7 @@ import { fitText } from './fit-text'
 import { showsChildLabels } from './label-cache'
 import { isInLabelBox, type LabelQuery } from './label-hit'
 
-// In screen pixels from the frame's top-left corner.
+// These measures are in screen pixels from the frame's top-left corner.
 const TITLE = { baseline: -8, height: 11 }
 
 function hasFrameTitle(node: SceneNode, graph: NodeLookup): boolean {

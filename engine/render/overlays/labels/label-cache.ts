@@ -9,15 +9,15 @@ import type { WorldViewport } from '../../scene/camera'
 
 export interface LabelEntry {
   nodeId: NodeId
-  /** With `absY`, the top-left corner of the node's upright box on the page. */
+  /** `absX` and `absY` are the top-left corner of the node's upright box on the page. */
   absX: number
   absY: number
-  /** Of that box about its center, in degrees. */
+  /** The box's rotation about its center, in degrees. */
   rotation: number
 }
 
 export interface SectionEntry extends LabelEntry {
-  /** It lies inside another section. */
+  /** Whether the section lies inside another section. */
   nested: boolean
   /** The top-left corner of the rotated box. */
   corner: PagePoint

@@ -20,7 +20,7 @@ export interface LabelQuery {
 interface LabelBox {
   y: number
   height: number
-  /** Called only for a point at the label's height: a hover tests every label of the page. */
+  /** Measures lazily, only for a point at the label's height: a hover tests every label. */
   measureWidth(): number
 }
 

@@ -59,7 +59,7 @@ test.each(Object.entries(LABELED))('the label of a %s is hit where it is drawn',
       return renderer.hitTestComponentLabel(graph, x, y)
     })
 
-    // A frame stays, for the sake of its handles.
+    // A frame loses its name but stays visible, so that both images show its handles.
     graph.updateNode(node.id, node.type === 'FRAME' ? { name: '' } : { visible: false })
     const unlabeled = draw({}, selectedIds).pixels
     const ink = PIXELS.filter((_, index) => pixels[4 * index + 3]! - unlabeled[4 * index + 3]! > 60)
@@ -107,10 +107,10 @@ test('a name is shortened to the room that it has', () => {
   expect(fitted).toEqual(['Tall label', 'Ta…', '…', ''])
 })
 
-test('inside a frame nothing shows a label, but a component is hit where it would', () => {
+test('inside a frame nothing shows a label, but a component label can still be hit', () => {
   const { graph, draw } = overlayView(renderer, [inside('FRAME', named('COMPONENT'))])
   const hit = () => renderer.hitTestComponentLabel(graph, 70, 60)?.id
-  // Also before the overlays of this page were ever drawn.
+  // The hit test works even before the page's overlays have been drawn.
   expect(hit()).toBe('node')
   expect(draw().pixels.some(Boolean)).toBe(false)
   expect(hit()).toBe('node')

@@ -14,7 +14,7 @@ import { findTopmost, isInLabelBox, type LabelQuery } from './label-hit'
 const PILL = { height: 24, paddingX: 8, gap: 6, radius: 5, baseline: 16.8 }
 const DEFAULT_PILL_COLOR: Readonly<Color> = { r: 0.37, g: 0.37, b: 0.37, a: 1 }
 
-/** Relative to the section's corner: above it, or inside for a nested section. */
+/** The pill's top relative to the section's corner: above it, or inside for a nested section. */
 function pillTop(nested: boolean): number {
   return nested ? PILL.gap : -PILL.gap - PILL.height
 }

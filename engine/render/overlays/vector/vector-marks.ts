@@ -5,7 +5,7 @@ import { selectionColor } from '../../../document/records/state/overlay-style'
 import { type OverlayPass, overlayFill, overlayStroke, WHITE } from '../overlay-pass'
 import { pageToScreen } from '../screen-space'
 
-/** Of the thin line that traces a path being drawn or edited. */
+/** The color of the thin line that traces a path being drawn or edited. */
 export const PATH_OUTLINE_COLOR: Readonly<Rgb> = { r: 0.698, g: 0.698, b: 0.698 }
 export const VERTEX_RADIUS = 3
 

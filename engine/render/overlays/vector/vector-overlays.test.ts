@@ -42,7 +42,7 @@ function editOf(pathData: string, fields: Partial<NodeEditState> = {}): NodeEdit
   }
 }
 
-test('the rubber band bends with the dragged handle, which is shown with its mirror', () => {
+test('the rubber band bends with the dragged handle, and both handles are shown', () => {
   const { draw } = overlayView(renderer, [], { zoom: 2 })
   const penState = penOf('M10 50L50 50', {
     dragTangent: { x: 0, y: 40 },

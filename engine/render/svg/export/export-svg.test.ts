@@ -28,7 +28,7 @@ function svgOf(spec: NodeSpec, options?: SvgExportOptions): string | null {
   return exportSvg(graph, ids, options)
 }
 
-test('the form of the document', () => {
+test('writes the expected markup for a small document', () => {
   const text: NodeSpec = {
     type: 'TEXT',
     y: 4,

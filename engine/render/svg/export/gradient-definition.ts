@@ -8,7 +8,7 @@ import { colorText, opacityValue } from './color-attributes'
 import { define, type ExportContext } from './export-context'
 import { type Attributes, element, type SvgElement } from './svg-element'
 
-/** As fine in the unit box as a percentage with two decimals. */
+/** In the unit box, four decimals are as precise as a percentage with two. */
 const MATRIX_DECIMALS = 4
 
 type GradientGeometry = (transform: Matrix3, size: Size, inBoxUnits: boolean) => Attributes

@@ -15,7 +15,7 @@ import { fillAttributeList, NO_FILL } from './fill-attributes'
 import { strokeAttributes } from './stroke-attributes'
 import { type Attributes, element, hasAttributes, type SvgElement } from './svg-element'
 
-/** The node's own shape, without its children. For any node but a text. */
+/** The node's own shape, without its children. The node must not be a text. */
 export function shapeElements(context: ExportContext, node: SceneNode): SvgElement[] {
   const stroke = strokeAttributes(context, node)
   if (node.type === 'VECTOR' && node.fillGeometry.some(({ fills }) => fills?.length)) {

@@ -3,7 +3,7 @@ const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;
 /** XML has no way to write these, and parsers reject a file that holds one. */
 const ILLEGAL_CHARACTERS = /[^\t\n\r\x20-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu
 
-/** In the order of writing. An attribute without a value is not written. */
+/** Attributes are written in this record's order; one without a value is left out. */
 export type Attributes = Record<string, string | number | undefined>
 
 export interface SvgElement {

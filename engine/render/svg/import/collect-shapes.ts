@@ -25,7 +25,7 @@ const ROOT_STYLE = {
 }
 type Style = typeof ROOT_STYLE
 
-/** Their content appears only where a "use" references it. */
+/** The content of these elements appears only where a "use" references it. */
 const DEFINITION_ELEMENTS: ReadonlySet<string> = new Set(['defs', 'clipPath', 'mask', 'symbol'])
 
 interface Inherited {

@@ -10,7 +10,7 @@ import { parseColor } from './parse-color'
 import { transformListMatrix } from './transform-list'
 import { descendantsNamed, leadingNumber, numberAttribute } from './xml-elements'
 
-/** What reading or copying a stop is charged, in characters. */
+/** The cost to the import budget of reading or copying a stop, in characters. */
 const STOP_COST = 16
 const URL_REFERENCE = /^url\(\s*#([^\s)]+)\s*\)$/
 

@@ -70,7 +70,7 @@ test.each(['scale(2) spin(3)', 'scale(1 2 3)', 'translate(5px)', 'scale(2'])(
   },
 )
 
-test('circular references end, and path data is kept up to its first error', () => {
+test('circular references terminate, and path data is kept up to its first error', () => {
   const cycle = '<g id="a"><path d="M0 0H5V5 L oops"/><use href="#a"/></g><use id="b" href="#b"/>'
   const { paths } = parseSvg(svg(cycle))!
   expect(paths.map(({ vectorNetwork }) => vectorNetwork.segments.length)).toEqual([2, 2])

@@ -22,9 +22,9 @@ export interface SvgPath {
 }
 
 export interface SvgImportResult extends Size {
-  /** In document order, in the coordinates of the SVG's size. */
+  /** The paths in document order, in the coordinates of the SVG's size. */
   paths: SvgPath[]
-  /** Of the paths that have an area; all zero when none has. */
+  /** The bounds of the paths that have an area; all zero when none has. */
   contentBounds: BoundsRect
 }
 

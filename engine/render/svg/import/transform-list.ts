@@ -16,7 +16,7 @@ export function transformListMatrix(list: string | null): Matrix3 {
   }
 }
 
-// Not svgpath's parser: it skips what it doesn't know, and takes quadratic time on white space.
+// svgpath's parser won't do: it skips what it doesn't know, and is quadratic on white space.
 function parseTransformList(list: string): Matrix3 {
   let matrix = Matrix3.identity()
   let end = 0

@@ -6,7 +6,7 @@ export function childElements(parent: Element): Element[] {
   )
 }
 
-/** In document order; "*" matches every name. */
+/** Returns the matches in document order; "*" matches every name. */
 export function descendantsNamed(parent: Element, localName: string): Element[] {
   return Array.from(parent.getElementsByTagNameNS('*', localName))
 }
@@ -21,7 +21,7 @@ export function numberAttribute(element: Element, name: string, fallback = 0): n
   return leadingNumber(element.getAttribute(name), fallback)
 }
 
-/** Numbers separated by white space or commas; null when an entry is none. */
+/** Numbers separated by white space or commas; null when an entry is not a number. */
 export function numberListAttribute(element: Element, name: string): number[] | null {
   const numbers = (element.getAttribute(name)?.match(/[^\s,]+/g) ?? []).map(Number)
   return numbers.every(Number.isFinite) ? numbers : null

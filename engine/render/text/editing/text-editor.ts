@@ -38,7 +38,7 @@ export interface TextEditState {
   cursor: number
   /** The other end of the selection. */
   selectionAnchor: number | null
-  /** Owned by the editor. */
+  /** The `TextEditor` owns and deletes this paragraph. */
   paragraph: Paragraph | null
   paragraphFontGeneration: number
   textDirection: 'LTR' | 'RTL'

@@ -47,7 +47,7 @@ function nearestCaretAround(text: LaidOutText, offset: number, { x, y }: LocalPo
     return caret && caret.y0 <= y && y < caret.y1 ? Math.abs(caret.x - x) : Infinity
   }
   const distance = distanceTo(offset)
-  // Past the end of a wrapped line, the right offset has its caret on the next line.
+  // For a point past the end of a wrapped line, the offset is correct but its caret is a line down.
   if (distance === Infinity) return offset
   const neighbors = [previousGraphemeBoundary, nextGraphemeBoundary].map((step) =>
     step(text.node.text, offset),

@@ -12,7 +12,7 @@ export function nominalLineHeight({ lineHeight, fontSize }: SceneNode): number {
 export function measuredLineBreaks(text: string, node: SceneNode): number[] | null {
   fontManager.addToDocumentFonts(node.fontFamily)
   try {
-    // Quoted, because a 2D canvas ignores a font whose family is not a valid CSS identifier.
+    // The family is quoted: a 2D canvas ignores a font whose family is not a valid CSS identifier.
     const font = `${node.fontSize}px ${JSON.stringify(node.fontFamily)}`
     const prepared = prepareWithSegments(text, font, { whiteSpace: 'pre-wrap' })
     const { lines } = layoutWithLines(prepared, node.width, nominalLineHeight(node))

@@ -76,7 +76,7 @@ function readGlyphLayout(
     lineAscent: Math.abs(firstLine.ascent),
     lineWidth: firstLine.width,
     baseline: firstLine.baseline,
-    // Not paired with the shaped lines, which leave empty lines out.
+    // Baselines come from the metrics, because the shaped lines leave empty lines out.
     baselines: metrics.filter((line) => line.startIndex < node.text.length).map(toBaseline),
     glyphs,
     logicalIndexToCharacterOffsetMap: fillGaps(xByOffset, node.text.length + 1),

@@ -16,7 +16,7 @@ interface DerivedTextParts {
   glyphs: KiwiGlyph[]
   fontMetaData: FontMetaData[]
   logicalIndexToCharacterOffsetMap: number[]
-  /** By default one line over the whole text. */
+  /** Defaults to one line over the whole text. */
   baselines?: Baseline[]
 }
 

@@ -11,7 +11,7 @@ export interface GlyphAdvance {
   commands: OutlineCommand[]
 }
 
-/** Without glyphs, one estimated entry for each UTF-16 code unit. */
+/** Without glyphs, returns one estimated advance for each UTF-16 code unit. */
 export function glyphAdvances(
   text: string,
   glyphs: readonly GlyphRun[],

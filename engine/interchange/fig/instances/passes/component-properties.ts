@@ -15,10 +15,10 @@ import { componentChain } from '../tree-walks'
 import { countWork } from '../work-limit'
 import { textLookOf } from './sync-from-sources'
 
-/** By property id. */
+/** Assigned values by property id. */
 type PropertyValues = ReadonlyMap<GuidText, ComponentPropValue | undefined>
 
-/** Applies the instances' property assignments to the nodes that refer to them. Returns those. */
+/** Applies the instances' property assignments and returns the ids of the changed nodes. */
 export function applyComponentProperties(context: InstanceResolutionContext): Set<NodeId> {
   const changedIds = new Set<NodeId>()
   const hasReferences = [...context.changeMap.values()].some((c) => c.componentPropRefs?.length)
@@ -29,7 +29,7 @@ export function applyComponentProperties(context: InstanceResolutionContext): Se
     if (!assignments?.length) continue
     applyAssignmentsToChildren(context, id, toPropertyValues(assignments), changedIds)
   }
-  // Clones of an instance inherit these from it, so that an assignment further out wins.
+  // Assignments in overrides come second. Clones inherit them, so the outermost assignment wins.
   for (const [id, change] of instances) {
     for (const { guidPath, componentPropAssignments } of change.symbolData?.symbolOverrides ?? []) {
       if (!componentPropAssignments?.length || !guidPath?.guids?.length) continue

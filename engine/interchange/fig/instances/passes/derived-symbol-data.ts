@@ -86,7 +86,7 @@ export function derivedSymbolUpdates(
   })
 }
 
-/** Where a node goes that the entry resizes without giving it a transform. */
+/** The position of a node that a derived entry resizes without giving it a transform. */
 function impliedPosition(
   { graph }: InstanceResolutionContext,
   visibleChildCounts: VisibleChildCounts,
@@ -162,7 +162,7 @@ function propagateDerivedUpdates(
   })
 }
 
-/** For a clone that has a derived size of its own. */
+/** Copies only the source's position, for a clone that has a derived size of its own. */
 function derivedPositionFrom({ figmaDerivedLayout }: SceneNode, clone: SceneNode): NodeChanges {
   if (clone.type !== 'INSTANCE' || !figmaDerivedLayout) return {}
   const position = definedEntries(pickKeys(figmaDerivedLayout, ['x', 'y']))

@@ -5,7 +5,10 @@ import { fitLinearGradient } from '../../values/gradient-transform'
 import { updateAsImport } from '../node-updates'
 import { nodesInScope, type Scope } from '../scope'
 
-/** A clone's linear gradients were converted for its source's size, or for none in an override. */
+/**
+ * Fits each clone's linear gradients to its own size. They were converted for its source's size, or
+ * without a size if they came from an override.
+ */
 export function fitGradients(graph: SceneGraph, scope: Scope): void {
   for (const node of nodesInScope(graph, scope)) {
     if (!node.componentId) continue

@@ -8,7 +8,7 @@ import { componentChain } from '../tree-walks'
 
 /**
  * Setting a text or a font clears a node's glyphs, even when the value is the same. This gives each
- * cloned text the glyphs derived for it, or else those of the nearest source that is set alike.
+ * cloned text its derived glyphs, or else those of the nearest source with equal text and style.
  */
 export function restoreGlyphs({
   graph,

@@ -42,7 +42,8 @@ export function scaleInstances(context: InstanceResolutionContext): void {
     const basis = findScaleBasis(graph, instance, component) ?? (hasLockedRatio && component)
     if (!basis) continue
     reconstrainAbsoluteChildren(context, instance, basis)
-    // Not against the basis: the clone of a resized instance has that one's scaled children already.
+    // The scale is relative to the component, not to the basis: the clone of a resized instance
+    // already has that instance's scaled children.
     const scale = { x: instance.width / component.width, y: instance.height / component.height }
     const isUnscaled = isAbout(scale.x, 1) && isAbout(scale.y, 1)
     if (instance.layoutMode !== 'NONE' || isUnscaled) continue

@@ -31,7 +31,7 @@ export function applySymbolOverrides(
     for (const symbolOverride of change.symbolData?.symbolOverrides ?? []) {
       const guids = symbolOverride.guidPath?.guids
       const targetId = guids?.length ? resolveOverridePath(context, instanceId, guids) : undefined
-      // What the instance's own change says holds over an override of the instance itself.
+      // The instance's own change takes precedence over an override that targets the instance.
       const isSelf = targetId === instanceId
       if (!targetId || (isSelf && context.kiwiPropertyNodes.has(instanceId))) continue
       const override = overrideFromSymbolOverride(context, targetId, symbolOverride)

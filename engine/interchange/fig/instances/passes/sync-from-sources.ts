@@ -10,7 +10,7 @@ import { differingFields } from '../node-updates'
 import { nodesInScope, type Scope } from '../scope'
 import { childPairs } from '../tree-walks'
 
-/** Values travel one link of a component chain a round; the limit ends cycles. */
+/** Each round moves values one link along a component chain; the limit stops cycles. */
 const MAX_ROUNDS = 10
 
 type Pair = [source: SceneNode, clone: SceneNode]
