@@ -43,7 +43,7 @@ export async function attachToPage(
       const { sessionId, targetInfo } = attached
       if (isFirst) resolve({ sessionId, targetId: targetInfo.targetId })
       else if (targetInfo.url.startsWith('devtools:')) resume(connection.session(sessionId))
-      else if (!claimPage(attached)) closeTarget(browser, targetInfo.targetId)
+      else if (!claimPage(attached)) closePopup(connection, attached)
       isFirst = false
     })
   })
@@ -106,10 +106,18 @@ export async function watchDocuments(
   ])
 }
 
-function closeTarget(browser: DevtoolsSession, targetId: string): void {
-  browser.send('Target.closeTarget', { targetId }).catch(() => {
-    // Already closed.
-  })
+function closePopup(
+  connection: DevtoolsConnection,
+  { sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent,
+): void {
+  connection
+    .session()
+    .send('Target.closeTarget', { targetId: targetInfo.targetId })
+    .catch(() => {
+      // Already closed.
+    })
+  // Such a popup is paused on its opener's thread, which would stay frozen after the close.
+  if (targetInfo.canAccessOpener) resume(connection.session(sessionId))
 }
 
 function resume(target: DevtoolsSession): void {
