@@ -2,6 +2,8 @@ import { describe, expect, test } from 'vitest'
 import type { LayerNode } from '../../../contract/layer-document'
 import { localToPage } from '../../../engine/document/geometry/node-transform'
 import type { Point } from '../../../engine/document/records/point'
+import type { SceneNode } from '../../../engine/document/records/scene-node'
+import type { Editor } from '../../../engine/editor/create-editor'
 import { createCanvasInputController } from '../../../engine/editor/input/canvas-input-controller'
 import { countDifferentPixels } from '../../../engine/render/testing/scene-fixture'
 import { lateFonts } from '../../testing/late-fonts'
@@ -28,6 +30,19 @@ function expectPixels(island: Island, pixels: Uint8Array): void {
   expect(countDifferentPixels(viewPixels(island), pixels, 2)).toBe(0)
 }
 
+/** Drags the right handle of a text that is 24 high from 100 to 45, and returns the release. */
+function narrowText(editor: Editor, node: SceneNode): () => void {
+  const input = createCanvasInputController(editor, { keepParents: true })
+  const pointer = (x: number) => {
+    const page: Point = localToPage(node, editor.graph, { x, y: 12 })
+    return { page, screen: page, client: page, button: 0, shiftKey: false, altKey: false }
+  }
+  Object.assign(editor.state, { panX: 0, panY: 0, zoom: 1 })
+  input.press(pointer(100))
+  input.move(pointer(45))
+  return input.release
+}
+
 describe.each([
   { text_align_vertical: 'top', rotation: 90 },
   { text_align_vertical: 'center', rotation: 0 },
@@ -50,16 +65,9 @@ describe.each([
 
   test('text that a handle drag wraps stays where the drag showed it', async () => {
     const { island, editor, node } = await open(text('一二三四五', { height: 24 }))
-    const input = createCanvasInputController(editor, { keepParents: true })
-    const pointer = (x: number) => {
-      const page: Point = localToPage(node('text'), editor.graph, { x, y: 12 })
-      return { page, screen: page, client: page, button: 0, shiftKey: false, altKey: false }
-    }
-    Object.assign(editor.state, { panX: 0, panY: 0, zoom: 1 })
-    input.press(pointer(100))
-    input.move(pointer(45))
+    const release = narrowText(editor, node('text'))
     const pixels = viewPixels(island)
-    input.release()
+    release()
     expect(node('text').height).toBe(72)
     expectPixels(island, pixels)
   })
@@ -91,6 +99,17 @@ describe.each([
     editor.graph.deleteNode('text')
     expectPixels(island, pixels)
   })
+})
+
+test('a fit during a handle drag does not take the resize back', async () => {
+  const { editor, node } = await open(textLayer('text', '一二三四五', { ...BOX, height: 24 }))
+  editor.graph.updateNode('text', { textAutoResize: 'WIDTH_AND_HEIGHT' })
+  const release = narrowText(editor, node('text'))
+  // The fit that the update scheduled runs now.
+  await Promise.resolve()
+  release()
+  await Promise.resolve()
+  expect(node('text')).toMatchObject({ width: 45, height: 72 })
 })
 
 test('start-up waits with fitting until the renderer can measure', async () => {

@@ -25,6 +25,8 @@ export interface ResizeDrag {
   origGeometry: DescendantGeometry
   /** Null when no descendant follows the resize. */
   origChildren: Map<NodeId, DescendantGeometry> | null
+  /** The node's geometry at the last pointer move. */
+  preview?: DescendantGeometry
 }
 
 export function beginResize(editor: Editor, start: PagePoint): ResizeDrag | null {
@@ -48,6 +50,7 @@ export function beginResize(editor: Editor, start: PagePoint): ResizeDrag | null
 export function previewResize(editor: Editor, drag: ResizeDrag, pointer: PointerSample): void {
   const changes = computeResizePreview(editor, drag, pointer)
   if (!changes) return
+  drag.preview = changes
   editor.graph.updateNodePreview(drag.nodeId, changes)
   // Two rounds are needed: constraints inside an auto layout child follow its laid-out size.
   for (let round = 0; round < 2; round++) {
@@ -91,11 +94,13 @@ function previewChildConstraints(
 
 export function commitResizeDrag(
   editor: Editor,
-  { nodeId, origGeometry, origChildren }: ResizeDrag,
+  { nodeId, origGeometry, origChildren, preview }: ResizeDrag,
 ): void {
   const { graph } = editor
   const node = graph.getNode(nodeId)
   if (!node) return
+  // The host may have fitted the box to its text since the last move, as when a font arrives.
+  if (preview && node.type === 'TEXT') graph.updateNodePreview(nodeId, preview)
   const wasResized = !valuesEqual(snapshotGeometry(node), origGeometry)
   const before = new Map([[nodeId, origGeometry], ...(origChildren ?? [])])
   const previewed = existingNodes(graph, before.keys()).map(
