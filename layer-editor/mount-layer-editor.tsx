@@ -18,7 +18,7 @@ import { canvasTheme } from './screen/canvas/canvas-theme'
 import { LayerEditorIsland } from './screen/layer-editor-island'
 import { separationFeature } from './separation/separation-feature'
 
-/** What the panels and the top bar take, for as long as the canvas can't be measured. */
+/** The space that the panels and the top bar take, assumed until the canvas can be measured. */
 const CHROME_ESTIMATE: Size = { width: 520, height: 76 }
 const MIN_VIEWPORT_SIDE = 320
 
@@ -108,7 +108,7 @@ function getViewportSize(hostElement: HTMLElement): Size {
   }
 }
 
-/** The live canvas has destroyed its renderer when it unmounted. */
+/** The renderer is not released here: the live canvas destroyed it when it unmounted. */
 function releaseEngine(editor: Editor): void {
   editor.textEditor?.stop()
   setTextMeasurer(null)

@@ -29,7 +29,7 @@ test('after a cold start text is fitted, and a box grows when its font arrives',
 
   const releaseFont = running.service.control.holdNext(FONT_REQUEST)
   await editor.tool('快速加字').click()
-  // Eleven of these fit on a line, and an estimate expects eighteen.
+  // Eleven of these characters fit on a line; the estimate without the font expects eighteen.
   await editor.properties.getByLabel('文字', { exact: true }).fill(`一\n二\n${'三'.repeat(15)}`)
   expect((await editor.save()).at(-1)?.height).toBe(90)
   releaseFont()

@@ -51,7 +51,7 @@ function bluePng(): Buffer {
   return PNG.sync.write(png)
 }
 
-test('what was on screen comes back after leaving at once by Back', async () => {
+test('edits are restored after leaving by Back right after making them', async () => {
   const editor = await open(true)
   const { page } = editor
   const before = await editor.screenshot()
@@ -78,7 +78,7 @@ test('what was on screen comes back after leaving at once by Back', async () => 
   expect(await editor.field('字号').inputValue()).toBe('')
   await page.keyboard.press('Escape')
 
-  // Partly off the canvas, where the pointer has left the canvas element too.
+  // The drag ends off the image, where the pointer has left the canvas element too.
   await editor.drag([690, 550], [830, 650])
   await editor.addImage(bluePng())
   await editor.row('图片').waitFor()
@@ -163,7 +163,7 @@ test('a drag in the color picker is one undo step, and a bad hex value changes n
   await hex.fill('f0a')
   await hex.press('Enter')
 
-  // Through gray and black, which have no hue, to the pure color.
+  // The drag passes through gray and black, which have no hue, and ends on the pure color.
   const plane = page.getByRole('group', { name: '饱和度与明度' })
   await plane.hover()
   const { x, y, width, height } = (await plane.boundingBox())!

@@ -6,7 +6,7 @@ import type { ApplicationWithService } from '../support/launch-with-service'
 
 export const SAVE_REQUEST = { method: 'PATCH', path: '/api/v2/layer-documents/:id' }
 
-/** In the document's pixels, unless named `client`. */
+/** A position in the document's pixels, unless its name says `client`. */
 export type Position = readonly [x: number, y: number]
 
 /** Seeds a document and opens it in the application's window. */
@@ -47,7 +47,7 @@ export class EditorDriver {
 
   constructor(
     private readonly running: ApplicationWithService,
-    /** As it was seeded. */
+    /** The document as it was seeded. */
     readonly document: LayerDocument,
   ) {
     this.page = running.application.page
@@ -138,7 +138,7 @@ export class EditorDriver {
     await mouse.up()
   }
 
-  /** Composes as an input method does: each spelling replaces the last, then `text` is committed. */
+  /** Composes like an input method: each spelling replaces the last, then `text` is committed. */
   async compose(spellings: string[], text: string): Promise<void> {
     const session = await this.page.context().newCDPSession(this.page)
     for (const spelling of spellings) {

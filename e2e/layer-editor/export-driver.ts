@@ -17,10 +17,10 @@ export async function exportFile(
   const trigger = page.getByRole('button', { name: '导出', exact: true })
   await trigger.click()
   await page.getByRole('menuitem', { name: MENU_ITEMS[format] }).click()
-  // It reads "导出中…" meanwhile.
+  // The button reads "导出中…" until the export ends.
   await trigger.waitFor()
 
-  // The browser finishes a page's download on its own time, and only then gives it its name.
+  // The browser finishes a download asynchronously, and only then gives the file its name.
   for (const deadline = Date.now() + DOWNLOAD_TIMEOUT_MS; Date.now() < deadline; await delay(50)) {
     const name = readdirSync(downloads).find(
       (file) => file.endsWith(`.${format}`) && !earlier.includes(file),

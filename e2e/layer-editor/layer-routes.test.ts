@@ -133,7 +133,7 @@ test('a narrow window shows the document, and a wide one the editor with all edi
   expect(await page.getByRole('alert').count()).toBe(0)
 })
 
-test('an image that is left and opened again has the edits of the last moment', async () => {
+test('an image reopened during its final save shows the last edits', async () => {
   await openEditor()
   const saves = { method: 'PATCH', path: DOCUMENT }
   const releases = [saves, saves].map(running.service.control.holdNext)
@@ -149,7 +149,7 @@ test('an image that is left and opened again has the edits of the last moment', 
   await eye('显示', '原图用户图层').waitFor()
 })
 
-test('a page that the browser brings back or does not let go runs an editor again', async () => {
+test('the editor remounts after a back/forward cache restore or a canceled unload', async () => {
   await openEditor()
   await page.goto(new URL('/models', page.url()).href)
   await page.evaluate(() => void setTimeout(() => history.back()))
@@ -162,7 +162,7 @@ test('a page that the browser brings back or does not let go runs an editor agai
   await saveDocument(page)
 })
 
-test('a network that goes and comes leaves the editor as it is', async () => {
+test('going offline and back online neither remounts the editor nor refetches', async () => {
   await openEditor()
   const editor = await page.locator('.layer-editor-canvas').elementHandle()
   running.service.control.clearRequests()
@@ -214,7 +214,7 @@ test('a new layer project begins with an image and opens it from then on', async
   expect(page.url()).toBe(opened)
 })
 
-test('the guide to the review filters comes once, as soon as the editor has them', async () => {
+test('the guide to the review filters is shown once, as soon as the editor has them', async () => {
   const { id } = await running.service.control.seedLayerDocument({
     separated: true,
     nodes: [{ id: 'text', type: 'text', text: '礼盒', needs_review: true }],

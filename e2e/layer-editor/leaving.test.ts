@@ -51,7 +51,7 @@ test('closing, reloading and Back ask about unapplied painting, and declining ke
     await leave()
     await answer(editor, '取消')
   }
-  // Too narrow for the editor, which would otherwise make way for the read-only view.
+  // 700 is too narrow for the editor: without the painting, the read-only view would replace it.
   for (const width of [700, 1440]) {
     await page.setViewportSize({ width, height: 900 })
     await editor.nextFrames()
@@ -67,7 +67,7 @@ test('closing, reloading and Back ask about unapplied painting, and declining ke
 test('a confirmed reload saves the layers and keeps the window', async () => {
   const editor = await openAndPaint()
   const loaded = editor.page.waitForEvent('load')
-  // In the page, because the driver's own actions wait for the blocked reload to finish.
+  // This runs in the page, because the driver's own actions wait for the blocked reload to finish.
   await editor.page.evaluate(async () => {
     location.reload()
     while (!document.querySelector('dialog[open]')) await new Promise(requestAnimationFrame)

@@ -14,7 +14,7 @@ import { decodeJpeg, exportFile } from './export-driver'
 
 const RECOGNIZED = '自然晾晒'
 const EDITED = '手工削皮'
-/** In levels of 255: edges differ a little between the formats. */
+/** Edges differ a little between the formats. The tolerance is in 8-bit channel levels. */
 const TOLERANCE = 24
 /** The service renders the poster on demand, which is slow on a busy machine. */
 const STEP_TIMEOUT_MS = 60_000

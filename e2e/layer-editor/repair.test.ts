@@ -41,7 +41,7 @@ test('strokes and pastes undo and redo exactly, and the service gets the canvas 
   const { keyboard } = editor.page
   const read = () => hashRepairCanvas(editor, 'clean')
   const random = seededRandom(7)
-  // Clear of the tool's options, and with strokes that run off the image.
+  // Strokes start clear of the tool's options, and some run off the image.
   const start = (): Position => [random.float(20, 880), random.float(500, 880)]
   const end = (): Position => [random.float(-30, 930), random.float(-30, 930)]
   const states = [await read()]
@@ -85,7 +85,7 @@ test('strokes and pastes undo and redo exactly, and the service gets the canvas 
   expect(await read()).toBe(states.at(-1))
 })
 
-test('a region of the source is pasted onto the same pixels, and closing takes it back', async () => {
+test('a region of the source is pasted onto the same pixels, and closing the prompt undoes it', async () => {
   const editor = await openSeparated()
   const clean = await readRepairCanvas(editor, 'clean')
   await editor.button('选择原图').click()
@@ -144,7 +144,7 @@ test('the clone stamp copies from its sample point; abandoning and resetting res
   expect(digest(await read())).toBe(loaded)
 })
 
-test('a failed source application keeps the painting', async () => {
+test('a failure to apply the source bitmap keeps the painting', async () => {
   const { control } = running.service
   const editor = await openEditor(running, { size: SIZE })
   const read = async () => digest(await readRepairCanvas(editor, 'source'))

@@ -88,7 +88,7 @@ test('the review filter and the search narrow the list; review boxes follow a dr
   expect(await box.count()).toBe(0)
 })
 
-test('the canvas comes back after the browser has taken its WebGL context', async () => {
+test('the canvas recovers from a lost WebGL context', async () => {
   const editor = await openEditor(running, { nodes: [BADGE] })
   await editor.canvas.evaluate(async (canvas: HTMLCanvasElement) => {
     const extension = canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!

@@ -10,7 +10,7 @@ import { textLayerFingerprint } from './text-layer-fingerprint'
 
 export interface LayerVerdict {
   nodeId: NodeId
-  /** Of the layer as it was checked. */
+  /** The layer's fingerprint when it was checked. */
   fingerprint: string
   result: ColorCheckResult
   durationMs: number
@@ -18,7 +18,7 @@ export interface LayerVerdict {
 
 const UNDO_LABEL = '按原图校正字色'
 
-/** Records the verdicts of layers that are still as checked. Corrections are one undo step. */
+/** Records the verdicts of layers unchanged since their check. Corrections are one undo step. */
 export function applyVerdicts(island: Island, verdicts: readonly LayerVerdict[]): void {
   island.editor.undo.runBatch(UNDO_LABEL, () => {
     for (const verdict of verdicts) applyVerdict(island, verdict)

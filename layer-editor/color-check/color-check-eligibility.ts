@@ -14,7 +14,7 @@ import {
 
 const MIN_OPACITY = 0.99
 const MAX_ROTATION_DEGREES = 0.01
-/** In pixels. */
+/** The offset and the overhang are in pixels. */
 const MAX_OFFSET = 2
 const MAX_OVERHANG = 1
 const MIN_CHARACTERS = 2

@@ -1,7 +1,7 @@
 import type { BoundsRect } from '../../engine/document/records/point'
 
 export interface ColorCheckInput {
-  /** In pixels of the source image. */
+  /** The text's bounds, in pixels of the source image. */
   box: BoundsRect
   /** "#RRGGBB". */
   currentColor: string
@@ -9,7 +9,7 @@ export interface ColorCheckInput {
 
 export interface ColorCheckResult {
   status: 'passed' | 'corrected' | 'uncertain'
-  /** From 0 to 1. */
+  /** The confidence ranges from 0 to 1. */
   confidence: number
   reason: string
   /** The text's color in the source image; only with "corrected". */

@@ -5,7 +5,7 @@ import type { LayerDocumentAdapter } from '../document/adapter'
 
 const SUPPORTED_VERSION = 'roi-color-v1'
 
-/** The layer's record, if its color still awaits a verdict. Saves replace records: keep none. */
+/** The layer's record, if its color awaits a verdict. Don't keep it: a save replaces records. */
 export function pendingRecord(adapter: LayerDocumentAdapter, id: NodeId): LayerNode | undefined {
   const record = adapter.metadataByNodeId.get(id)
   return record?.color_check?.status === 'pending' ? record : undefined

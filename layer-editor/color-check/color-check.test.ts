@@ -210,7 +210,7 @@ describe('while the worker is busy with the second layer', () => {
     expect(await ensureSaved(island)).toBe(true)
   })
 
-  it.each(['timeout', 'error'])('its %s interrupts the rest', async (failure) => {
+  it.each(['timeout', 'error'])('a worker %s interrupts the remaining checks', async (failure) => {
     vi.useFakeTimers()
     const { worker, running, reasons } = await openBusy()
     if (failure === 'error') worker.onerror?.()

@@ -27,7 +27,7 @@ export interface ColorCheckDeps {
 interface Run {
   island: Island
   adapter: LayerDocumentAdapter
-  /** As it was when the run began. */
+  /** The document as it was when the run began. */
   document: LayerDocument
   nodeIds: NodeId[]
   signal: AbortSignal
@@ -75,7 +75,7 @@ function isValid({ island, adapter, document, signal }: Run): boolean {
     state.adapter === adapter &&
     state.currentDocument.source_sha256 === document.source_sha256 &&
     state.currentDocument.stable_separation_id === document.stable_separation_id &&
-    // Verdicts written after the save for a separation could not be saved until it has ended.
+    // Verdicts written after a separation was requested could not be saved until it ends.
     !state.separationRequestPending &&
     !isSeparating(island) &&
     !inConflict(island)

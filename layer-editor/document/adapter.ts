@@ -10,7 +10,7 @@ export const SOURCE_EDIT_GROUP_ROLE = 'source_edit_group'
 export interface LayerDocumentAdapter {
   readonly graph: SceneGraph
   readonly frameId: NodeId
-  /** The background node. */
+  /** The background image's node. It is just one of the editor's `protectedNodeIds`. */
   readonly protectedNodeId: NodeId
   readonly imageHashByAssetId: Map<string, string>
   /**

@@ -137,7 +137,7 @@ test.each<[string, Partial<LayerNode>, object]>([
   expect(written('layer')).toMatchObject(expected)
 })
 
-test('unknown fields follow their run, and go with a replaced font or a removed stroke', async () => {
+test('unknown fields stay with their run, and are dropped with a replaced font or a removed stroke', async () => {
   const style_runs = [
     { start: 0, end: 1, fill: '#FF0000', ...unknown },
     { start: 1, end: 2, fill: '#00FF00' },
@@ -216,7 +216,7 @@ describe('a document that cannot be read is rejected', () => {
     await expect(open(nodes)).rejects.toThrow(message)
   })
 
-  test('for an image', async () => {
+  test('for an image that fails to load', async () => {
     const document = layerDocument()
     new FakeService(document).assets.set(
       assetContentUrl('clean'),

@@ -64,8 +64,8 @@ export function fitLayerText(
 }
 
 /**
- * A fit is saved, so it must not be made with a substitute. The renderer also calls a font loaded
- * when another weight stands in for it, or the fallback family for a machine font.
+ * A fit is saved, so it must not be made with a substitute. The renderer reports a font as loaded
+ * even when another weight, or the fallback family for a machine font, stands in for it.
  */
 function hasOwnFaces(node: SceneNode): boolean {
   return nodeFontKeys(node).every(
@@ -110,7 +110,7 @@ function growToContent(node: SceneNode, measure: MeasureText): NodeChanges | nul
   return boxAroundText(node, { width: node.width, height }, height)
 }
 
-/** Text that was placed with a click doesn't wrap, but after a reload it will, at the saved width. */
+/** Text placed with a click doesn't wrap, but after a reload it will, at the saved width. */
 function fitToContent(node: SceneNode, measure: MeasureText): NodeChanges | null {
   const content = measure(node, UNLIMITED_WIDTH)
   if (!content) return null

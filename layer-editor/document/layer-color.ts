@@ -28,7 +28,7 @@ export function formatLayerFill(color: Color | undefined): string {
   return formatLayerColor(color, color !== undefined && color.a < MIN_OPAQUE_ALPHA)
 }
 
-/** A solid fill whose `opacity` holds the color's alpha: the renderer ignores `color.a` of fills. */
+/** A solid fill with the color's alpha as `opacity`: the renderer ignores `color.a` of fills. */
 export function colorFill(color: Color): FillPaint {
   return { type: 'SOLID', color: { ...color, a: 1 }, opacity: color.a, visible: true }
 }

@@ -2,7 +2,7 @@ import type { LayerTextFont } from '../../contract/layer-document'
 import { DEFAULT_LAYER_FAMILY } from '../fonts/default-family'
 import { isLocalFontId } from '../fonts/local-font-id'
 
-/** The `family_id` to save for a family; `previous` is the font that was last saved in its place. */
+/** The `family_id` to save for a family; `previous` is the font last saved in its place. */
 export function layerFamilyId(family: string, previous?: LayerTextFont | null): string {
   if (isLocalFontId(family)) return family
   if (previous?.family === family && previous.family_id) return previous.family_id

@@ -20,7 +20,7 @@ import {
 import { imageFill } from './image-fill'
 import { colorFill, parseLayerColor } from './layer-color'
 
-/** As a multiple of the font size. The document has no automatic line height. */
+/** A multiple of the font size. The document has no automatic line height. */
 export const DEFAULT_LINE_HEIGHT = 1.2
 /** The fields that a record and its scene node hold alike. */
 export const SHARED_FIELDS = [
@@ -39,7 +39,7 @@ const FALLBACK_TEXT_COLOR = '#211922'
 const FALLBACK_SHAPE_COLOR = '#00000000'
 const FALLBACK_SHADOW_COLOR = '#00000040'
 
-/** The scene fields of a layer. `imageHash` is that of its asset, if that was loaded. */
+/** The scene fields of a layer. `imageHash` is its asset's hash, if the asset was loaded. */
 export function readLayerNode(node: LayerNode, imageHash?: string): NodeChanges {
   return {
     name: node.name || node.id,

@@ -29,7 +29,7 @@ describe('family weights', () => {
       { normalWeights: [600, 900], regularWeight: 600, boldWeight: 600, canToggleBold: false },
     ],
     ['Empty', { regularWeight: 400, boldWeight: 400 }],
-  ])('of %s', (family, expected) => {
+  ])('the family %s has the expected weights and toggles', (family, expected) => {
     expect(infoOf(family)).toMatchObject(expected)
   })
 

@@ -36,7 +36,7 @@ export function buildLocalFamilyEntries(faces: readonly MachineFace[]): LayerFon
     }))
 }
 
-/** None for a font collection, of which the graphics library would always take the first face. */
+/** Returns no faces for a font collection: the graphics library would always take its first. */
 export function facesInFile(face: MachineFace, index: number, data: FaceData): LocalFace[] {
   const { supported, italic, weightAxis, actualWeight } = probeFontFile(data)
   if (!supported || italic === null) return []

@@ -19,7 +19,7 @@ test.each<[string, (SfntOptions | string)[], string[]]>([
     ['600 SemiBold 0', '700 Bold 0'],
   ],
   [
-    'the face nearest to a style takes it',
+    "the face nearest to a style's weight gets that style",
     [{ weight: 350 }, { weight: 400 }, { weight: 350, fsSelection: ITALIC }],
     ['400 Regular 1', '350 Regular Italic 2'],
   ],

@@ -6,7 +6,7 @@ interface LruLimits<Value> {
 
 /** Loads each key once at a time, and keeps the most recently used results within its limits. */
 export class LruCache<Key, Value> {
-  /** From the least to the most recently used. */
+  /** The entries are ordered from the least to the most recently used. */
   private readonly values = new Map<Key, Value>()
   private readonly pending = new Map<Key, Promise<Value>>()
 

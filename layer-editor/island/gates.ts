@@ -98,7 +98,7 @@ export function canStepHistory(island: Island, step: 'canUndo' | 'canRedo'): boo
   )
 }
 
-/** For the delete button; the Delete key also deletes several layers. */
+/** Whether the delete button is enabled. Unlike it, the Delete key also deletes several layers. */
 export function canDeleteSelection(island: Island): boolean {
   const { viewMode, pastePending, applyingBackgroundRepair } = island.store.getState()
   if (viewMode === 'clean') return pastePending && !applyingBackgroundRepair

@@ -23,7 +23,7 @@ export interface IslandInputs
   editor: Editor
 }
 
-/** In client pixels. */
+/** The stage's measurements, in client pixels. */
 export interface StageLayout {
   stage: BoundsRect
   toolbarRight: number
@@ -88,7 +88,7 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
   runningSave: Promise<boolean> | null
   /** The nodes sent by the saves that failed since the last success; one may have arrived. */
   unconfirmedSaves: LayerNode[][]
-  /** The service may have taken a bitmap since then, without a rebuild from its response. */
+  /** Whether the service may have accepted a bitmap that the graph was not rebuilt from. */
   hasUnconfirmedBitmap: boolean
   /** The name that this window last gave the project. */
   renamedProjectName: string | null

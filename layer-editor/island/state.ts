@@ -29,7 +29,7 @@ interface LoadedState {
   viewMode: ViewMode
   saveState: SaveState
   saveErrorText: string
-  /** User edits since the last load. */
+  /** The number of user edits since the last load. */
   editCounter: number
 }
 
@@ -45,7 +45,7 @@ interface WorkspaceState {
   /** A zoom is shown by CSS scaling and has not settled. */
   zoomPreviewing: boolean
   viewportCrop: ViewportCrop
-  /** From the stage's center, in CSS pixels. */
+  /** The workspace's offset from the stage's center, in CSS pixels. */
   workspaceOffset: Point
   /** The running pan, in client pixels. */
   workspacePan: { pointerId: number; start: Point; startOffset: Point } | null
@@ -96,7 +96,7 @@ interface RepairState {
   pastePending: boolean
   applyingSourceBitmap: boolean
   applyingBackgroundRepair: boolean
-  /** The source's URL on entering repair mode, so that a save's response can't reload the canvas. */
+  /** The source's URL on entering repair mode, kept so that a save can't reload the canvas. */
   pinnedSourceUrl: string
   /** The layers above the source image as a data URL, shown over its repair canvas. */
   overlayRaster: string
@@ -114,7 +114,7 @@ export interface IslandState
     LayerListState,
     FontState,
     RepairState {
-  /** Rises on graph, selection and viewport events, so that selectors that read the editor rerun. */
+  /** Rises on graph, selection and viewport events, so that selectors reading the editor rerun. */
   viewTick: number
   noticeText: string
   isReloading: boolean
@@ -127,7 +127,7 @@ export interface IslandState
   exportMenuSurface: Surface | null
   exportingFormat: 'png' | 'jpg' | 'psd' | null
   separationRequestPending: boolean
-  /** The separation that can't be retried because its inputs have changed. */
+  /** The separation whose retry the service rejected because its inputs have changed. */
   refusedRetryId: string | null
   revealPhase: RevealPhase
   colorChecking: boolean

@@ -72,7 +72,7 @@ function onTreeChanged(island: Island, id: NodeId, changedNodeId: NodeId | undef
   else markDocumentDirty(island, changedNodeId)
 }
 
-/** A drag changes the graph without node events, and sends none at all if it ends where it began. */
+/** A drag changes the graph without node events, and emits none if it ends where it began. */
 function trackDragPreviews(island: Island): (() => void)[] {
   const { editor, store } = island
   let shownVersion = editor.graph.positionPreviewVersion

@@ -4,7 +4,7 @@ import type { Island } from './island'
 import { nextPreviewRevisions } from './preview/invalidate-previews'
 import { commitZoomPreview } from './workspace/zoom-preview'
 
-/** For the island's own graph changes, which must not mark the document dirty. */
+/** Runs the island's own graph changes, which must not mark the document dirty. */
 export function withoutTracking<Result>(island: Island, action: () => Result): Result {
   island.trackingDepth++
   try {

@@ -6,7 +6,7 @@ type Rgb = readonly [red: number, green: number, blue: number]
 
 // biome-ignore lint/suspicious/noApproximativeNumericConstant: the rounding decides which pixels are sampled
 const DIAGONAL = 0.707
-/** In order of preference. */
+/** The directions are listed in order of preference. */
 const DIRECTIONS = [
   [1, 0],
   [-1, 0],
@@ -51,7 +51,7 @@ function surroundingColor(raster: PixelAccess, point: RasterPoint, radius: numbe
   return average(colors) ?? meanColor(raster, point, radius)
 }
 
-/** Sideways toward the middle, for when no candidate fits in the raster. */
+/** A spot to the side, toward the raster's middle, for when no candidate fits in the raster. */
 function fallbackSource(
   { width, height }: Size,
   { x, y }: RasterPoint,

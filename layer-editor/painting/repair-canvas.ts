@@ -9,7 +9,7 @@ import { extendStroke, type Stroke, startStroke } from './stroke'
 import { TileBackup } from './tile-backup'
 
 export interface RepairCanvasState extends BrushSettings, HistoryStatus {
-  /** Shows the raster. During a load it is still that of the previous image. */
+  /** The element that shows the raster. During a load it is still the previous image's. */
   element: HTMLCanvasElement | null
   ready: boolean
   /** The canvas takes pointer input. */
@@ -34,7 +34,7 @@ export function acceptsInput({ ready, active, disabled }: RepairCanvasState): bo
   return ready && active && !disabled
 }
 
-/** An image that can be painted on. It outlives the component that shows it, and so does the painting. */
+/** An image that can be painted on. It and its painting outlive the component that shows it. */
 export class RepairCanvas {
   readonly store: StoreApi<RepairCanvasState> = createStore<RepairCanvasState>(() => ({
     ...INITIAL_BRUSH,
@@ -54,7 +54,7 @@ export class RepairCanvas {
     return this.stroke !== null || this.store.getState().dirty
   }
 
-  /** Loads an image, scaled to `size`. A load that was overtaken has no effect and never rejects. */
+  /** Loads an image, scaled to `size`. A superseded load has no effect and never rejects. */
   async load(image: Promise<Blob>, size: Size): Promise<void> {
     const generation = this.discardImage()
     let bitmap: ImageBitmap | undefined

@@ -41,7 +41,7 @@ export function cloneStamp(raster: Raster, size: number, offset: RasterPoint): S
         corner(point.x + offset.x, width),
         corner(point.y + offset.y, height),
       ]
-      // Not drawImage(raster): it takes a snapshot, and the next write then copies the whole raster.
+      // drawImage(raster) would take a snapshot, and the next write would copy the whole raster.
       scratch.putImageData(raster.getImageData(sourceX, sourceY, side, side), 0, 0)
       scratch.fillRect(0, 0, side, side)
       const [x, y] = [corner(point.x, width), corner(point.y, height)]

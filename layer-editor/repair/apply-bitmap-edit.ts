@@ -29,7 +29,7 @@ const APPLICATIONS = {
   },
 } as const
 
-/** For the apply and reset buttons. */
+/** Whether the apply and reset buttons are enabled. */
 export function canSettleBitmapEdit(island: Island): boolean {
   return island.store.getState().hasUnappliedBitmapEdit && !isBusy(island)
 }
@@ -45,7 +45,7 @@ export async function applyBitmapEdit(island: Island): Promise<void> {
   if (!canSettleBitmapEdit(island)) return
   const { store } = island
   const { flag, send, conflictText } = APPLICATIONS[activeRepairSurface(island)]
-  // Before any wait: a second click would post again, and its 409 would lock the editor.
+  // The flag is set before any await, or a second click would post again and get a 409.
   store.setState({ [flag]: true, noticeText: '' })
   try {
     const png = await activeRepairCanvas(island).applyRepair()
@@ -114,6 +114,6 @@ function confirmBitmap(island: Island): void {
 
 function resetRepairState(island: Island, surface: RepairSurface): void {
   island.store.setState({ ...REPAIR_MODE_OFF, ...REGION_SELECTION_OFF, copiedRegion: null })
-  // Still dirty: the service has put the new image behind the old URL.
+  // The canvas is still dirty if the service has put the new image behind the old URL.
   if (island.repairCanvases[surface].store.getState().dirty) loadRepairCanvas(island, surface)
 }

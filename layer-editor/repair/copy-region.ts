@@ -63,6 +63,6 @@ async function offerToClipboard(png: Promise<Blob>): Promise<void> {
   try {
     await navigator.clipboard.write([new ClipboardItem({ 'image/png': png })])
   } catch {
-    // Only other applications miss it: the editor pastes from `copiedRegion`.
+    // A failure affects only other applications: the editor pastes from `copiedRegion`.
   }
 }

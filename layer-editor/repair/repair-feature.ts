@@ -19,7 +19,7 @@ export function repairFeature(island: Island): IslandFeature {
     lastAdapter = store.getState().adapter
     for (const surface of SURFACES) {
       const url = imageUrl(island, surface)
-      // A save can bring the URL of an earlier bitmap of ours, which must not replace newer strokes.
+      // A save can return the URL of our earlier bitmap, which must not replace newer strokes.
       if (url !== loadedUrls[surface] && (isRebuilt || !repairCanvases[surface].hasPainting)) {
         loadedUrls[surface] = url
         loadRepairCanvas(island, surface)

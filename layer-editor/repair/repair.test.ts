@@ -123,7 +123,7 @@ describe.each<RepairSurface>(['clean', 'source'])(
       }
     }
 
-    test('whose response is lost, the new image is shown and edits are saved', async () => {
+    test('if the response is lost, the new image is shown and edits are saved', async () => {
       const { island, service, apply, move, saved, shownImage } = await open()
       service.dropNext(APPLY)
       await apply()
@@ -133,7 +133,7 @@ describe.each<RepairSurface>(['clean', 'source'])(
       expect(saved()).toEqual([1, 'painted-6'])
     })
 
-    test('and the connection broke, an export has the new image', async () => {
+    test('if the connection broke, an export has the new image', async () => {
       const { service, applyOffline, exported, exportImage } = await open()
       service.assets.set(assetContentUrl('painted-6'), png)
       await applyOffline()
@@ -141,7 +141,7 @@ describe.each<RepairSurface>(['clean', 'source'])(
       expect(exported).toEqual([new TextDecoder().decode(png)])
     })
 
-    test('that fails to load, edits are saved, and exports wait for the image', async () => {
+    test('if the image fails to load, edits are saved, and exports wait for the image', async () => {
       const { service, state, apply, move, saved, exported, exportImage } = await open()
       service.assets.set(assetContentUrl('painted-6'), new Error('图片图层加载失败（500）。'))
       await apply()

@@ -9,7 +9,7 @@ export function useCommitFieldOnDispose(island: Island): void {
       if (target instanceof HTMLInputElement) field = target
     }
     island.features.push({
-      // Not `blur()`: the route has already removed the screen from the page, and so the focus.
+      // `blur()` would do nothing: the route has detached the screen, so the field has no focus.
       beforeDispose: () => field?.dispatchEvent(new FocusEvent('focusout', { bubbles: true })),
     })
     document.addEventListener('input', onInput)

@@ -24,7 +24,7 @@ const FIRST_POLL_MS = 300
 /** The service has no error code of its own for this case. */
 const INPUTS_CHANGED_MESSAGE = '模型、提示词或原图已变化，请重新发起完整分离。'
 
-/** The separation button: retries the last separation if it can, or starts a new one. */
+/** Retries the last separation if it can, or starts a new one. */
 export async function requestSeparation(island: Island): Promise<void> {
   if (island.store.getState().hasUnappliedBitmapEdit) {
     return showNotice(island, '当前位图编辑尚未应用，请先应用或重置后再进行 AI 图层分离。')
@@ -77,7 +77,7 @@ async function saveAndSend(
   const { document } = await send().catch((error) => recoverLostResponse(before, error))
   if (island.disposed) return
   if (hasNewResult(before, document)) {
-    // Only the poll builds a result, and it takes a recorded one for built already.
+    // Only the poll rebuilds the graph, and it would skip a result that is already in the store.
     const { active_separation } = document
     adoptDocumentRecord(island, { ...before, status: 'separating', active_separation })
   } else {
@@ -87,7 +87,10 @@ async function saveAndSend(
   pollSeparation(island, FIRST_POLL_MS)
 }
 
-/** A separation that began unnoticed would make the next save a conflict. Otherwise rethrows. */
+/**
+ * Returns the document if the separation started although its request failed; otherwise rethrows.
+ * Unnoticed, that separation would make the next save a conflict.
+ */
 async function recoverLostResponse(
   before: LayerDocument,
   error: unknown,

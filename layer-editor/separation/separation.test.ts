@@ -219,7 +219,7 @@ it('leaves no poll behind when it is disposed during one', async () => {
   expect([service.count(FETCH), vi.getTimerCount()]).toEqual([1, 0])
 })
 
-it('follows a separation that another window started', async () => {
+it('polls a separation that another window started', async () => {
   const { island, setStatus } = await open()
   adoptDocumentRecord(island, setStatus('running').document)
   setStatus('canceled')

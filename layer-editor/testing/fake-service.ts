@@ -9,7 +9,7 @@ import {
 } from '../../renderer/layer-host/layer-host'
 import { assetContentUrl } from '../document/layer-asset-url'
 
-/** Decides what becomes of one request; `handle` does the service's work and returns its response. */
+/** Decides what happens to one request; `handle` runs the route and returns its response. */
 type Interceptor = (handle: () => unknown) => unknown
 
 export const NETWORK_FAILURE = '网络连接失败。'

@@ -47,7 +47,7 @@ export async function openIsland(document: LayerDocument, options: OpenOptions =
     onNotify,
   })
   onTestFinished(() => {
-    // Not awaited: the test may have left a response on hold.
+    // This is not awaited: the test may have left a response on hold.
     void disposeIsland(island)
   })
   options.prepare?.(island, service)
@@ -63,7 +63,7 @@ export async function openIsland(document: LayerDocument, options: OpenOptions =
   }
 }
 
-/** A screen that has always updated and confirms everything. */
+/** A screen whose updates resolve at once and that confirms everything. */
 export function fakeScreen(layout: StageLayout | null = null) {
   return {
     afterUpdate: async () => {},

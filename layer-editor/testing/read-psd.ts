@@ -21,7 +21,7 @@ export function psdOutline(children: readonly NodeChild[]): unknown[] {
   )
 }
 
-/** Stacks the visible layers, as an application that opens the file does. Needs an opaque background. */
+/** Stacks the visible layers, as an image editor would. Needs an opaque background. */
 export async function composePsdLayers(psd: Psd): Promise<Pixels> {
   const canvas = new Uint8ClampedArray(psd.width * psd.height * 4).fill(255)
   for (const layer of psd.layers.toReversed()) {

@@ -1,7 +1,7 @@
 import type { BoundsRect } from '../../engine/document/records/point'
 
 const TOLERANCE_PX = 2
-/** In levels of 255. */
+/** The difference is in 8-bit channel levels. */
 const MIN_INK_DIFFERENCE = 24
 
 interface Background {

@@ -11,7 +11,7 @@ export function viewPixels(
   return renderView(island, buildViewGraph(island, surface))
 }
 
-/** The current view without opacity and shadows, whose layers cut off lines typed beyond a box. */
+/** The current view without opacity and shadows, whose offscreen layers clip overflowing lines. */
 export function glyphPixels(island: Island): Uint8Array {
   const view = buildViewGraph(island, surfaceOf(island.store.getState().viewMode))
   for (const { id } of view.graph.getAllNodes())

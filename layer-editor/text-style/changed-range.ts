@@ -5,7 +5,7 @@ export function changedRange(before: string, after: string) {
   return { start, endBefore: before.length - suffix, endAfter: after.length - suffix }
 }
 
-/** The code units in the common start of two code point lists: never half a surrogate pair. */
+/** The length of the common prefix in UTF-16 code units. It never splits a surrogate pair. */
 function commonLength(a: string[], b: string[]): number {
   const mismatch = a.findIndex((character, index) => character !== b[index])
   return (mismatch < 0 ? a : a.slice(0, mismatch)).join('').length

@@ -6,7 +6,7 @@ import { formatLayerColor, parseLayerColor } from '../document/layer-color'
 export interface PickerColor {
   /** "#RRGGBB" in upper case. */
   color: string
-  /** From 0 to 1. */
+  /** The opacity ranges from 0 to 1. */
   opacity: number
 }
 

@@ -12,7 +12,7 @@ export type TextStyle = Pick<
 >
 
 export interface MixedValue<Value> {
-  /** The first character's value when they disagree. */
+  /** The first character's value when the characters differ. */
   value: Value
   mixed: boolean
 }

@@ -95,7 +95,7 @@ test.each([
   },
 )
 
-test('colors survive the way through HSV', () => {
+test('colors round-trip through HSV', () => {
   expect([hsvToHex(0, 1, 1), hsvToHex(120, 0.5, 0.5)]).toEqual(['#FF0000', '#408040'])
   for (let value = 0; value < 0x1000000; value += 4099) {
     const hex = `#${value.toString(16).padStart(6, '0').toUpperCase()}`

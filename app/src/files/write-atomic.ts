@@ -6,9 +6,9 @@ import { setTimeout as delay } from 'node:timers/promises'
 /** On Windows a rename fails for as long as a virus scanner or an indexer holds either file. */
 const RENAME_RETRY_DELAYS_MS = [10, 20, 40, 80, 160, 320]
 
-// Both write to a temporary file and rename it, so that a crash never leaves a partial file.
+// Both functions write a temporary file and rename it, so a crash never leaves a partial file.
 
-/** For the host's own state: creates the folder and makes the file private to the user. */
+/** Writes the host's own state: creates the folder and makes the file private to the user. */
 export function writeStoreFile(filePath: string, text: string): void {
   mkdirSync(dirname(filePath), { recursive: true, mode: 0o700 })
   const temporary = `${filePath}.tmp`

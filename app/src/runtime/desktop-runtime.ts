@@ -44,7 +44,7 @@ export interface DesktopRuntime {
 
 export interface RuntimeFolders {
   readonly userData: string
-  /** Both ask the system, which on Windows takes too long for the start to wait. Neither rejects. */
+  /** Both are async because asking Windows is too slow to block startup. Neither rejects. */
   pictures(): Promise<string>
   downloads(): Promise<string>
 }

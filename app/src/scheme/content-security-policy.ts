@@ -1,7 +1,7 @@
 import { webBaseOrigin } from '../settings/base-urls'
 import type { HostSettings } from '../settings/host-settings'
 
-/** For files from the service or a model: an SVG or HTML file opened as a page runs no script. */
+/** Keeps an SVG or HTML file from the service or a model from running scripts as a page. */
 export const UNTRUSTED_CONTENT_POLICY =
   "sandbox; default-src 'none'; img-src 'self' data:; style-src 'unsafe-inline'"
 

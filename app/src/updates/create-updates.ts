@@ -17,7 +17,7 @@ export interface UpdatesDeps {
   readonly userDataFolder: string
   readonly apiBaseUrl: string
   readonly settings: Pick<BuildEnvironment, 'autoUpdateEnabled' | 'updateArtifactHosts'>
-  /** Without one, updates are off. */
+  /** Without an updater, updates are off. */
   readonly updater?: PlatformUpdater | undefined
   /** The main window while it exists. */
   mainWindow(): Pick<RuntimeWindow, 'id' | 'push'> | undefined

@@ -3,7 +3,7 @@ import { parseUrl } from '../settings/parse-url'
 /** Where update files may come from. */
 export interface TrustedSources {
   readonly apiOrigin: string
-  /** In lower case. */
+  /** The host names are in lower case. */
   readonly artifactHosts: readonly string[]
 }
 

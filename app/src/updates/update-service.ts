@@ -72,7 +72,7 @@ export function createDesktopUpdateService(deps: UpdateServiceDeps) {
   }
 
   function publishFailure(code: string, errorMessage: string, patch: Partial<DesktopUpdateState>) {
-    // Before the status changes: canceling restarts the checks, which would overwrite the error.
+    // This must precede the error status: it restarts the checks, which would overwrite the error.
     if (ranQuitSteps) deps.onInstallFailed()
     ranQuitSteps = false
     publish({ status: 'error', errorMessage, ...patch })

@@ -23,7 +23,7 @@ export interface RoiAnalysis {
 }
 
 const MIN_RING_PIXELS = 20
-/** Distances in OKLab. */
+/** These thresholds are distances in OKLab. */
 const MAX_CORE_SPREAD = 0.045
 const MAX_PASSING_DISTANCE = 0.065
 const MIN_CORRECTING_DISTANCE = 0.12

@@ -13,7 +13,7 @@ export interface Candidate {
   spread: number
   /** The distance of its cluster from the background. */
   contrast: number
-  /** From 0 to 1. */
+  /** The score ranges from 0 to 1. */
   score: number
 }
 
@@ -32,7 +32,7 @@ const MIN_COSINE = 0.88
 const CORE_SHARE = 0.35
 const MIN_CORE_PIXELS = 8
 
-/** Best first. */
+/** Returns the candidates, best first. */
 export function findCandidates(
   region: Region,
   clusters: Clusters,
@@ -72,7 +72,7 @@ function measureBackdrop(
   }
 }
 
-/** The box's pixels that lie on the way from their background to the cluster's color. */
+/** Masks the box's pixels whose color lies between their background's and the cluster's. */
 function clusterMask(
   { lab, boxPixels }: Region,
   backdrop: Backdrop,

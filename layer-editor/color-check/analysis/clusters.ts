@@ -18,7 +18,7 @@ const KMEANS_OPTIONS = {
   tolerance: 1e-5,
 } as const
 
-/** Shares of the ring. */
+/** These thresholds are shares of the ring's pixels. */
 const MIN_BACKGROUND_CLUSTER_SHARE = 0.065
 const SUFFICIENT_BACKGROUND_COVERAGE = 0.88
 const MIN_BACKGROUND_COVERAGE = 0.7
@@ -52,7 +52,7 @@ export function countByCluster(
   return counts
 }
 
-/** The clusters that make up the ring, largest first. Null when no few of them cover it. */
+/** The ring's main clusters, largest first. Null when together they cover too little of it. */
 export function findBackground({ ringPixels }: Region, clusters: Clusters): number[] | null {
   const counts = countByCluster(clusters, ringPixels)
   const background: number[] = []

@@ -54,7 +54,7 @@ export function distance(a: LabColors, aIndex: number, b: LabColors, bIndex: num
   return Math.sqrt(squaredDistance(a, aIndex, b, bIndex))
 }
 
-/** Of the `choices` in `colors`, the one nearest to the target color. The first wins a tie. */
+/** The one of `choices` in `colors` that is nearest to the target color. The first wins a tie. */
 export function nearest(
   colors: LabColors,
   choices: Iterable<number>,

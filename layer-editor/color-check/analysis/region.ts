@@ -1,7 +1,7 @@
 import type { BoundsRect, Size } from '../../../engine/document/records/point'
 import { type LabColors, type Rgb8, writeLab } from './oklab'
 
-/** Like `ImageData`: 8-bit sRGB, row by row. */
+/** The pixels are 8-bit sRGB, row by row, as in `ImageData`. */
 export interface RgbaImage extends Size {
   data: Uint8Array | Uint8ClampedArray
 }

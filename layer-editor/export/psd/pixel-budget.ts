@@ -1,7 +1,7 @@
 import type { Size } from '../../../engine/document/records/point'
 
 const MAX_CANVAS_SIDE = 30_000
-/** Of the canvas, and of any one layer. */
+/** The limit for the canvas, and for any one layer. */
 const MAX_IMAGE_PIXELS = 25_000_000
 const MAX_TOTAL_PIXELS = 48_000_000
 

@@ -1,7 +1,7 @@
 // biome-ignore lint/suspicious/noControlCharactersInRegex: file systems reject them
 const FORBIDDEN_CHARACTERS = /[\\/:*?"<>|\u0000-\u001f]/g
 const MAX_NAME_LENGTH = 80
-/** Of a file name's 255 bytes, the browser needs some to number a repeat and mark a partial file. */
+/** A file name holds 255 bytes, and the browser adds suffixes for duplicates and partial files. */
 const MAX_NAME_BYTES = 210
 
 export function psdFileName(projectName: string): string {

@@ -30,7 +30,7 @@ export async function renderLayerPng(
   return png
 }
 
-/** Uncompressed: it only travels to the worker, and compressing takes ten times as long. */
+/** The PNG is uncompressed: it only goes to the worker, and compressing takes ten times as long. */
 function encodePng(data: Uint8Array, { width, height }: Size): PngBytes {
   try {
     return encode({ width, height, data }, { zlib: { level: 0 } }) as PngBytes

@@ -32,7 +32,7 @@ export interface PsdExportRequest {
   width: number
   height: number
   compositePng: PngBytes
-  /** Bottom first, like the children of a group. */
+  /** The layers are listed bottom first, like the children of a group. */
   children: PsdLayerRecord[]
 }
 

@@ -31,7 +31,7 @@ function toLayer(record: PsdLayerRecord): Layer {
   return { ...layer, left, top, imageData: decodePng(png) }
 }
 
-/** Not through a 2D canvas: it premultiplies, which alters half-transparent colors. */
+/** Avoids a 2D canvas, which premultiplies and so alters half-transparent colors. */
 function decodePng(png: PngBytes): PixelData {
   const { width, height, data } = decode(png)
   return { width, height, data }

@@ -8,7 +8,7 @@ import { sourceEditGroupId } from '../structure/protected-nodes'
 
 export interface LayerRow {
   key: string
-  /** 0 for canvas rows. */
+  /** The nesting depth; 0 for canvas rows. */
   level: number
   surface: Surface
   name: string

@@ -24,7 +24,7 @@ function surfaceShowing(island: Island, nodeId: NodeId): Surface | undefined {
   const { metadataByNodeId } = island.store.getState().adapter
   let id: NodeId | null | undefined = nodeId
   while (id && !groups.has(id)) {
-    // Of a deleted node only the record is left, and its parent may be outdated.
+    // A deleted node has only its record left, whose parent may be outdated.
     id =
       island.editor.graph.getNode(id)?.parentId ??
       (id === nodeId ? metadataByNodeId.get(id)?.parent_id : null)

@@ -5,11 +5,11 @@ import { canEditNode } from '../gates'
 import type { Island } from '../island'
 import { selectedNode } from '../selection'
 
-/** Far beyond any canvas. Larger values can overflow in the text layout, and are saved as null. */
+/** Larger values can overflow in the text layout and would be saved as null. */
 const MAX_FIELD_VALUE = 1_000_000
 
 export interface EditOptions {
-  /** The selected layer by default. A field that commits on blur names the layer it was typed for. */
+  /** Defaults to the selected layer. A field that commits on blur passes the layer it edited. */
   nodeId?: NodeId
   /** Consecutive edits with the same key, such as a drag in the color picker, are one undo step. */
   coalesceKey?: string

@@ -134,7 +134,7 @@ describe('font changes', () => {
   })
 
   test.each(['a later choice', 'another selection'])(
-    'are dropped when %s overtakes them',
+    'are canceled when %s supersedes them',
     async (event) => {
       let finishLoad = (_bytes: Uint8Array) => {}
       const slowLoad = new Promise<Uint8Array>((resolve) => {

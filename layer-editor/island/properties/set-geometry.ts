@@ -36,7 +36,7 @@ export function setGeometry(
 /** A text that is not clipped keeps a box that holds its lines. */
 function minHeight({ editor }: Island, node: SceneNode): number {
   if (node.type !== 'TEXT' || !node.text || node.textAutoResize === 'NONE') return 0
-  // The lines of a substitute font are no reason to grow.
+  // The current height caps the minimum: the measurement may come from a substitute font.
   return Math.min(node.height, editor.renderer?.measureTextNode(node)?.height ?? node.height)
 }
 

@@ -37,7 +37,7 @@ export function prepareNewNode(island: Island, node: SceneNode): void {
 
   withoutTracking(island, () => {
     if (chosenVisibility !== undefined) {
-      // Undo restores the flag that the node had when it went, which a view may have cleared.
+      // Undo restores `visible` as it was at deletion, when a view may have been hiding the node.
       graph.updateNode(node.id, { visible: chosenVisibility })
     } else if (node.type === 'TEXT' && node.text === '' && state.activeTool === 'TEXT') {
       graph.updateNode(node.id, newTextFont(island))

@@ -8,7 +8,11 @@ export function sourceEditGroupId(island: Island): NodeId | null {
   return records.find(({ role }) => role === SOURCE_EDIT_GROUP_ROLE)?.id ?? null
 }
 
-/** The set lives in the editor's state, where the canvas input and the layer tree obey it. */
+/**
+ * Fills the editor's `protectedNodeIds` with the structure that the service relies on: the canvas
+ * frame, the background (`protectedNodeId`) and the document's own groups. The canvas input and the
+ * layer tree read the set.
+ */
 export function updateProtectedNodeIds(island: Island): void {
   const { adapter, savedBody } = island.store.getState()
   const { ai_text_group_id, user_overlay_group_id } = savedBody.groups
@@ -27,7 +31,10 @@ export function isProtected(island: Island, id: NodeId): boolean {
   return island.editor.state.protectedNodeIds.has(id)
 }
 
-/** The protected nodes that can't even be hidden or locked. */
+/**
+ * The canvas frame and the background: the `protectedNodeIds` whose visibility and lock can't be
+ * toggled either. The protected groups can be hidden and locked.
+ */
 export function fixedNodeIds(island: Island): NodeId[] {
   const { frameId, protectedNodeId } = island.store.getState().adapter
   return [frameId, protectedNodeId]

@@ -39,8 +39,8 @@ test('changes of the fixed structure are reverted, but a group may be hidden', a
   })
 })
 
-describe('what a view hides is not saved as hidden', () => {
-  test('but what the user hides is', async () => {
+describe('saved visibility', () => {
+  test('a layer is saved as hidden when the user hides it, not when a view does', async () => {
     const { island, editor, service, node } = await openIsland(texts())
     toggleLayerVisibility(island, 'a')
     editor.updateNodeWithUndo('b', { x: 99 })
@@ -57,7 +57,7 @@ describe('what a view hides is not saved as hidden', () => {
     expect([node('a').visible, node('b').visible]).toEqual([false, true])
   })
 
-  test('not even when undo removed the layer in the other view', async () => {
+  test('a layer undone in the other view and then redone is saved as visible', async () => {
     const { island, editor, service, node } = await openIsland(texts())
     addQuickText(island)
     const [id] = editor.state.selectedIds

@@ -41,7 +41,7 @@ async function rebuild(
   preferredView?: ViewMode,
 ): Promise<boolean> {
   await island.runningSave
-  // That save may have overtaken the document.
+  // That save may have produced a newer revision than `received`.
   const { currentDocument } = island.store.getState()
   const document = currentDocument.revision > received.revision ? currentDocument : received
   const adapter = await buildLayerGraph(document)

@@ -6,7 +6,7 @@ import { showError } from '../notice'
 import { invalidatePreviews } from '../preview/invalidate-previews'
 import { applyViewVisibility } from '../structure/apply-view-visibility'
 
-/** Loads the views' background images that the graph lacks: those of a bitmap without a rebuild. */
+/** Loads background images that the graph lacks after a bitmap was applied without a rebuild. */
 export async function loadBackgrounds(island: Island): Promise<void> {
   const { currentDocument, savedBody, adapter } = island.store.getState()
   const background = findLayerNode(savedBody, adapter.protectedNodeId)

@@ -17,7 +17,7 @@ const CONFLICT_MESSAGE = '文档已在其他窗口更新。当前窗口已停止
 /** The metadata that the island itself changes. */
 const LOCAL_FIELDS = ['color_check', 'needs_review', 'text_fit'] as const
 
-/** For the save button. */
+/** Whether the save button is enabled. */
 export function canSaveNow(island: Island): boolean {
   const { saveState, isReloading } = island.store.getState()
   return (saveState === 'dirty' || saveState === 'error') && !isSeparating(island) && !isReloading

@@ -126,7 +126,7 @@ describe('saving', () => {
     expect(savedX()).toBe(3)
   })
 
-  test('a lost response does not excuse overwriting another window', async () => {
+  test("after a lost response, another window's change is still a conflict", async () => {
     const { island, service, state, move, writeFromOtherWindow } = await open()
     service.dropNext(SAVE)
     move(1)

@@ -26,7 +26,7 @@ export function documentLocalFontKeys({ editor }: Island): Map<string, LocalFace
   return uses
 }
 
-/** Loads the machine faces that the document uses and redraws. Stops when the epoch has passed. */
+/** Loads the document's machine faces and redraws. Stops when `localFontEpoch` changes. */
 export async function reloadDocumentLocalFaces(island: Island, epoch: number): Promise<void> {
   const isCurrent = () => island.localFontEpoch === epoch
   for (const { node, family, weight, italic } of documentLocalFontKeys(island).values()) {
@@ -37,7 +37,7 @@ export async function reloadDocumentLocalFaces(island: Island, epoch: number): P
   refreshTextRendering(island)
 }
 
-/** Loads the faces that an edit, an undo or a reload brings in. Returns the unsubscribe function. */
+/** Loads the faces that an edit, undo or reload brings in. Returns the unsubscribe function. */
 export function watchDocumentLocalFaces(island: Island): () => void {
   const listKeys = () => [...documentLocalFontKeys(island).keys()].sort().join()
   let knownKeys = listKeys()

@@ -11,7 +11,7 @@ import type { Island } from '../island'
 import { selectedNode } from '../selection'
 import { textSelectionInfo } from './text-selection-info'
 
-/** Every family whose weights can be looked up: the machine's, the manifest's and the selected text's. */
+/** The families to look up weights in: the machine's, the manifest's and the selected text's. */
 export function familyLookupList(island: Island): FontManifest {
   const { version, fonts } = fontPickerSource(island)
   const machineFonts = machineEntries(island)

@@ -47,7 +47,7 @@ describe.each([
   { text_align_vertical: 'top', rotation: 90 },
   { text_align_vertical: 'center', rotation: 0 },
   { text_align_vertical: 'bottom', rotation: 30 },
-])('aligned $text_align_vertical, rotated by $rotation°', (placement) => {
+])('text aligned $text_align_vertical, rotated by $rotation°', (placement) => {
   const text = (content: string, fields: Partial<LayerNode> = {}) =>
     textLayer('text', content, { ...BOX, ...placement, ...fields })
 
@@ -101,7 +101,7 @@ describe.each([
   })
 })
 
-test('a fit during a handle drag does not take the resize back', async () => {
+test('a fit during a handle drag does not revert the resize', async () => {
   const { editor, node } = await open(textLayer('text', '一二三四五', { ...BOX, height: 24 }))
   editor.graph.updateNode('text', { textAutoResize: 'WIDTH_AND_HEIGHT' })
   const release = narrowText(editor, node('text'))
@@ -112,7 +112,7 @@ test('a fit during a handle drag does not take the resize back', async () => {
   expect(node('text')).toMatchObject({ width: 45, height: 72 })
 })
 
-test('start-up waits with fitting until the renderer can measure', async () => {
+test('start-up defers fitting until the renderer can measure', async () => {
   let frames = 0
   const screen = fakeScreen()
   const { node } = await open(recognizedText('text', '四个汉字', OVERSIZED), {
@@ -139,7 +139,7 @@ test.each([
   expect(node('text').height).toBe(30)
 })
 
-test('a size that the user sets ends the wait for a fit', async () => {
+test('a font size that the user sets cancels the pending fit', async () => {
   const font = { ...OVERSIZED.font, family: 'Missing' }
   const { island, service } = await open(recognizedText('text', '四个汉字', { ...OVERSIZED, font }))
   setFontSize(island, 70)

@@ -18,7 +18,7 @@ export function addQuickText(island: Island): void {
     newLayerParentId(island),
     '新文字',
   )
-  // Not the editor's `updateNode`, which would shrink the box to its text.
+  // The editor's own `updateNode` would shrink the box to its text.
   editor.graph.updateNode(id, {
     ...newTextFont(island),
     text: '双击编辑文字',

@@ -44,7 +44,7 @@ test.each<Partial<IslandState>>([
   expect(editor.graph.nodes).toEqual(before)
 })
 
-test('the clean view sends undo and delete to the repair canvas, and a tool leads out of it', async () => {
+test('the clean view sends undo and delete to the repair canvas, and choosing a tool exits it', async () => {
   const { island, editor, state, node } = await openIsland(withText())
   const undo = vi.spyOn(island.repairCanvases.clean, 'undo')
   const deletePaste = vi.spyOn(island.repairCanvases.clean, 'deletePaste')

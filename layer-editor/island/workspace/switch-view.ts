@@ -26,7 +26,7 @@ export async function switchView(island: Island, view: Surface): Promise<void> {
   if (!island.disposed) editor.requestRepaint()
 }
 
-/** Chooses what the result panel shows. A region selection survives the way to "clean". */
+/** Chooses what the result panel shows. Switching to "clean" keeps a region selection. */
 export async function switchResultView(
   island: Island,
   view: 'clean' | 'reconstructed',

@@ -4,14 +4,14 @@ import type { Island } from '../island'
 /** Lengths of the comparison workspace, in CSS pixels. */
 export const WORKSPACE_LAYOUT = {
   columnGap: 20,
-  /** Top and sides. */
+  /** The margin at the top and the sides. */
   margin: 28,
   bottomMargin: 54,
   /** The row above the panels, for the image's toolbar. */
   toolbarRow: 34,
   rowGap: 10,
   caption: 38,
-  /** Both sides together. */
+  /** A panel's two opposite borders together. */
   border: 2,
 } as const
 

@@ -53,7 +53,7 @@ test('the live canvas of a large image covers only the stage and a margin', asyn
   expect(editor.state).toMatchObject({ panX: -1136, panY: -486 })
 })
 
-test('zooming keeps the panned-to place at the center', async () => {
+test('zooming after a pan keeps the same point at the stage center', async () => {
   const { island, state } = await open()
   await setWorkspaceZoom(island, 1)
   island.store.setState({ workspaceOffset: { x: -2000, y: 400 } })

@@ -6,7 +6,7 @@ import {
 } from '../../island/canvas/click-to-edit'
 import type { Island } from '../../island/island'
 
-/** A single click on an already selected text starts editing it, until the result is called. */
+/** Makes a single click on an already selected text start editing it. Returns the cleanup. */
 export function attachClickToEdit(island: Island, canvas: HTMLCanvasElement): () => void {
   const listeners = new AbortController()
   const { signal } = listeners

@@ -1,7 +1,7 @@
 import type { MouseEvent } from 'react'
 import { HIDDEN_TEXT_AREA_SELECTOR } from '../../../engine/editor/input/text/text-edit-input'
 
-/** It exists while a text is being edited on the canvas, and takes that text's keys. */
+/** The text area exists while a text is being edited on the canvas, and takes that text's keys. */
 export function findHiddenTextArea(): HTMLTextAreaElement | null {
   return document.querySelector(HIDDEN_TEXT_AREA_SELECTOR)
 }

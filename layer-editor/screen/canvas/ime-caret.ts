@@ -7,7 +7,7 @@ import { findHiddenTextArea } from './canvas-text-focus'
 
 const GAP_BELOW_CARET = 2
 
-/** Keeps the input method's candidate window at the caret, until the result is called. */
+/** Keeps the input method's candidate window at the caret. Returns the cleanup. */
 export function trackImeCaret(island: Island, canvas: HTMLCanvasElement): () => void {
   const place = () => placeImeCaret(island, canvas)
   const nextFrame = createFrameRequest(place)

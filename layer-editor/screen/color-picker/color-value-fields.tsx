@@ -12,7 +12,7 @@ interface ColorValueFieldsProps {
 interface HexDraft {
   text: string
   invalid: boolean
-  /** The color that it was typed over; any other color discards the draft. */
+  /** The color when typing began; any other color discards the draft. */
   base: string
 }
 

@@ -31,7 +31,7 @@ export const LayerListRow = memo(function LayerListRow({ row, select }: LayerLis
   const island = useIsland()
   const element = useRef<HTMLLIElement>(null)
   const { label, selected, visible, layer } = useIslandValue(() => describeRow(island, row))
-  // Not for protected rows: every view switch selects the background, and the list would jump.
+  // Protected rows are skipped: every view switch selects the background, so the list would jump.
   const shouldReveal = selected && layer?.isProtected === false
   useEffect(() => {
     if (shouldReveal) element.current?.scrollIntoView({ block: 'nearest' })

@@ -11,7 +11,7 @@ const ALT_TEXTS = { source: '原图', reconstructed: '重建图预览' }
  */
 export function PreviewBackground({ surface }: { surface: Surface }) {
   const island = useIsland()
-  // Not the bytes: those would be compared one by one at every change of the store.
+  // Selecting the bytes instead would compare them one by one at every change of the store.
   const hash = useIslandValue(() => backgroundFills(island, surface)?.[0]?.imageHash)
   const [url, setUrl] = useState<string>()
   useEffect(() => {

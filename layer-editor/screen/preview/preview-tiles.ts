@@ -55,7 +55,7 @@ export class PreviewTiles {
     if (isCurrent && canStandIn(drawn.tile, tile)) return
 
     const { graph, pageId } = buildViewGraph(this.island, this.surface)
-    // `PreviewBackground` shows it.
+    // `PreviewBackground` shows the background.
     graph.updateNode(adapter.protectedNodeId, { visible: false })
     const detail = renderPreviewRegion(editor, graph, pageId, tile)
     if (!detail) return
@@ -88,7 +88,7 @@ export class PreviewTiles {
   ): HTMLCanvasElement | null {
     if (previous) discardCanvas(previous)
     if (!next) return null
-    // In percent, so that the tile follows the panel during a zoom preview.
+    // The bounds are in percent, so that the tile scales with the panel during a zoom preview.
     Object.assign(next.style, {
       left: `${(100 * tile.x) / size.width}%`,
       top: `${(100 * tile.y) / size.height}%`,

@@ -14,7 +14,7 @@ import { useIsland, useIslandState, useIslandValue } from '../island-context'
 import './layer-font-picker.css'
 import { usePickerPopover } from './use-picker-popover'
 
-/** The top keeps the popover below the top bar and the panel's heading. */
+/** The top padding keeps the popover below the top bar and the panel's heading. */
 const PADDING = { top: 88, bottom: 8 }
 const MIDDLEWARE = [
   flip({ padding: PADDING, crossAxis: false }),

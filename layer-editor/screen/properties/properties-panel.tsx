@@ -21,7 +21,7 @@ export function PropertiesPanel() {
     <SidePanel panel="properties" detail={layer?.type ?? '未选择'}>
       <div className="properties-body">
         {layer ? (
-          // The key ends what was open or half typed for the previous layer.
+          // The key remounts the fields, which resets the previous layer's popovers and drafts.
           <LayerProperties key={layer.id} nodeId={layer.id} isText={layer.type === 'TEXT'} />
         ) : (
           <p className="property-group layer-editor-note">选择一个图层以编辑属性。</p>

@@ -60,7 +60,7 @@ export function BackgroundRepairCanvas({ surface, hidden, style }: BackgroundRep
   )
 }
 
-/** Takes the pointer and shows the brush. A stroke renders nothing: the cursor moves by its style. */
+/** Takes the pointer and shows the brush. The cursor moves by its style, without a re-render. */
 function BrushLayer({ canvas }: { canvas: RepairCanvas }) {
   const tool = useIslandState((state) => state.repairTool)
   const canvasSize = useIslandState((state) => state.currentDocument.canvas)

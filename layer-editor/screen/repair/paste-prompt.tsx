@@ -22,7 +22,7 @@ export function PastePrompt() {
           size="compact"
           busy={applying}
           disabled={!canApply}
-          // This button replaces the paste button under a double click's second press.
+          // This button replaces the paste button, so it gets the second click of a double click.
           onClick={({ detail }) => detail < 2 && applyBitmapEdit(island)}
         >
           {applying ? '应用中…' : '应用背景修复'}

@@ -21,7 +21,7 @@ const SIZE_SLIDERS = {
   clone: PATCH_SLIDER,
 }
 
-/** The options of the active repair tool, beside its button. It stays open while the user paints. */
+/** The active repair tool's options, beside its button. They stay open while the user paints. */
 export function RepairPopover() {
   const tool = useIslandValue(activeRepairTool)
   return tool && <ToolOptions tool={tool} />

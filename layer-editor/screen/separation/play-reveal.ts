@@ -1,7 +1,7 @@
 interface RevealElements {
   card: HTMLElement
   status: HTMLElement
-  /** The source panel first. */
+  /** The source panel comes first. */
   panels: readonly HTMLElement[]
 }
 

@@ -30,7 +30,7 @@ function workspaceStyle(island: Island): CSSProperties {
   const { columnGap, margin, bottomMargin, toolbarRow, rowGap } = WORKSPACE_LAYOUT
   const { workspaceOffset, viewportCrop } = island.store.getState()
   const { width, height, columnWidth, panelHeight } = workspaceSize(island)
-  // Whole pixels, or the browser would resample the canvases.
+  // The position is rounded to whole pixels, or the browser would resample the canvases.
   const centered = (length: number, offset: number) => `round(50% + ${offset - length / 2}px, 1px)`
   return {
     left: centered(width, workspaceOffset.x),

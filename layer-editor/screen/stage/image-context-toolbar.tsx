@@ -26,7 +26,7 @@ function FloatingActions({ surface }: { surface: Surface }) {
   const anchor = useIslandValue(imageTopCenter)
   useIslandValue(canvasHostLayout)
 
-  // After every render: only the DOM knows where the canvas host is.
+  // This runs after every render, because only the DOM knows where the canvas host is.
   useLayoutEffect(() => {
     const host = currentCanvasHost(elements)?.getBoundingClientRect()
     const stage = elements.stage.current?.getBoundingClientRect()
@@ -49,7 +49,7 @@ function FloatingActions({ surface }: { surface: Surface }) {
   )
 }
 
-/** In CSS pixels from the canvas host's top-left corner. */
+/** The point is in CSS pixels from the canvas host's top-left corner. */
 function imageTopCenter({ editor, store }: Island): Point {
   const { adapter, viewportCrop } = store.getState()
   const { panX, panY, zoom } = editor.state

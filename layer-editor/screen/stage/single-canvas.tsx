@@ -21,7 +21,7 @@ function SourceRepairCanvas({ hidden }: { hidden: boolean }) {
   )
 }
 
-/** Sets the image off from the table, also where it is transparent or of the same color. */
+/** Outlines the image on the stage, even where it is transparent or has the stage's color. */
 function ImageShadow() {
   return <div className="single-canvas-shadow" style={useIslandValue(imageBounds)} />
 }

@@ -35,9 +35,9 @@ export interface SavedImageStore {
   saveArtifact(artifact: ImageArtifact, fields: SavedImageFields): Promise<LocalGeneration>
   /** The record, while its file exists. */
   findLocalGeneration(generationId: string | undefined): LocalGenerationRecord | undefined
-  /** Newest first; only images whose files exist. */
+  /** Lists the images whose files exist, newest first. */
   listByTaskItem(itemId: string): LocalGeneration[]
-  /** Newest first, skipping missing files. An empty id lists all projects. */
+  /** Lists the images whose files exist, newest first. An empty id lists all projects. */
   listByProject(
     projectId: string,
     isVisible: (owner: string | undefined) => boolean,

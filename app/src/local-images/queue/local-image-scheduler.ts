@@ -278,7 +278,7 @@ export class LocalImageScheduler extends EventEmitter<{
     if (filePath) writeStoreFile(filePath, JSON.stringify(this.#state))
   }
 
-  /** In the order of their sequence numbers, since jobs are kept in the order of submission. */
+  /** The items come out in sequence order, since jobs are kept in submission order. */
   #items(status?: LocalImageItemStatus): QueuedItem[] {
     return this.#state.jobs.flatMap((job) =>
       job.items.filter((item) => !status || item.status === status).map((item) => ({ job, item })),

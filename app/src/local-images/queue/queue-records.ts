@@ -58,7 +58,7 @@ const PolicySchema = v.object({
 })
 
 const QueueSettingsSchema = v.object({
-  /** By owner key. */
+  /** The policies are indexed by owner key. */
   policies: v.fallback(v.record(v.string(), PolicySchema), () => ({})),
   /** The last item sequence number assigned. */
   sequence: v.fallback(v.number(), 0),
@@ -75,7 +75,7 @@ export type UserConcurrencyPolicy = v.InferOutput<typeof PolicySchema>
 
 /** The content of the queue file. */
 export interface LocalImageSchedulerState extends v.InferOutput<typeof QueueSettingsSchema> {
-  /** In submission order. */
+  /** The jobs are kept in submission order. */
   jobs: LocalImageJobRecord[]
 }
 

@@ -7,7 +7,7 @@ export interface Requeue {
   imageSpec?: RetryImageSpec
 }
 
-// Never "outcome_unknown": the model may have generated and billed those images.
+// "outcome_unknown" is never requeued: the model may have generated and billed those images.
 const RESUMABLE: readonly LocalImageItemStatus[] = ['paused']
 const RETRYABLE: readonly LocalImageItemStatus[] = ['paused', 'failed', 'canceled']
 

@@ -13,7 +13,7 @@ export interface ExecutionRequest extends LocalImageRequest {
 }
 
 export interface LocalImageSchedulerOptions {
-  /** Without it the queue is not persisted. */
+  /** Without a path the queue is not persisted. */
   filePath?: string
   readProfile(
     profileId: string | undefined,

@@ -4,7 +4,7 @@ import type { GestureGate } from './gesture-gate'
 import { type PageReport, parsePageReport } from './page-report'
 
 export const REPORT_NAME = 'orvantaRuntimeReport'
-/** A binding of its own, because a frame can tamper with the content of a report. */
+/** Gestures have their own binding, because a frame can tamper with the content of a report. */
 export const GESTURE_NAME = 'orvantaRuntimeGesture'
 const AUTO_ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }
 
@@ -80,7 +80,7 @@ export async function watchDocuments(
     if (mainContexts.has(executionContextId)) watcher.onReport(report)
     else if (report.type === 'new-window') requestWindow(report.url, false)
   })
-  // For windows that the script cannot intercept; `attachToPage` closes them.
+  // This reports the windows that the script cannot intercept; `attachToPage` closes them.
   frame.on('Page.windowOpen', ({ url, userGesture }) => {
     if (userGesture) requestWindow(url, true)
   })
@@ -114,7 +114,7 @@ function closePopup(
     .session()
     .send('Target.closeTarget', { targetId: targetInfo.targetId })
     .catch(() => {
-      // Already closed.
+      // The target has already closed.
     })
   // Such a popup is paused on its opener's thread, which would stay frozen after the close.
   if (targetInfo.canAccessOpener) resume(connection.session(sessionId))
@@ -122,6 +122,6 @@ function closePopup(
 
 function resume(target: DevtoolsSession): void {
   target.send('Runtime.runIfWaitingForDebugger').catch(() => {
-    // Already closed.
+    // The target has already closed.
   })
 }

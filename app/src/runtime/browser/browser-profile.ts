@@ -46,7 +46,7 @@ export function prepareProfile(profileFolder: string, downloadsFolder: string | 
     },
     autofill: { profile_enabled: false, credit_card_enabled: false },
     translate: { enabled: false },
-    // Not Browser.setDownloadBehavior, which overwrites a file of the same name.
+    // Browser.setDownloadBehavior would overwrite a file of the same name.
     download: { default_directory: downloadsFolder, prompt_for_download: false },
   }
   const file = join(profileFolder, 'Default', 'Preferences')

@@ -1,4 +1,4 @@
-/** As long as the browser's own transient user activation. */
+/** A gesture lasts as long as the browser's own transient user activation. */
 const GESTURE_LIFETIME_MS = 5000
 
 /**
@@ -7,7 +7,7 @@ const GESTURE_LIFETIME_MS = 5000
  */
 export interface GestureGate {
   onGesture(): void
-  /** `hasActivation` is the browser's word that a gesture came before the request. */
+  /** `hasActivation` says whether the browser reported a user gesture with the request. */
   tryConsume(hasActivation: boolean): boolean
 }
 

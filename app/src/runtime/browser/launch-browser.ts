@@ -49,7 +49,7 @@ const QUIET_ARGUMENTS = [
   '--test-type',
 ]
 
-/** On Windows the browser may otherwise relaunch itself, and the new process has no DevTools pipe. */
+/** On Windows the browser may otherwise relaunch itself, which loses the DevTools pipe. */
 const NO_RELAUNCH_ARGUMENTS = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch']
 
 export async function launchBrowser(
@@ -75,7 +75,7 @@ export async function launchBrowser(
     ],
     {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-      // Its own process group, so that Ctrl+C reaches only the host.
+      // The browser gets its own process group, so that Ctrl+C reaches only the host.
       detached: process.platform !== 'win32',
     },
   )

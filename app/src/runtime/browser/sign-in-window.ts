@@ -40,7 +40,7 @@ export class SignInWindow {
     const { browserContextId } = await this.#browser.send('Target.createBrowserContext', {})
     this.#close()
     this.#current = { browserContextId, url }
-    // Blank at first: `claim` navigates once it is watching the page.
+    // The page starts blank: `claim` navigates once it is watching the page.
     await this.#browser.send('Target.createTarget', {
       url: 'about:blank',
       browserContextId,

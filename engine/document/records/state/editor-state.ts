@@ -61,7 +61,10 @@ export interface EditorState extends Viewport {
   loading: boolean
   /** Clicks select inside this container. */
   enteredContainerId: NodeId | null
-  /** Set by the host. They can be selected, but are not dragged or entered and get no handles. */
+  /**
+   * The host's structural nodes, such as its canvas frame, background and groups. They can be
+   * selected, but are not dragged or entered and get no handles.
+   */
   protectedNodeIds: ReadonlySet<NodeId>
   nodeEditState?: NodeEditState | null
   rulerTheme?: RulerTheme

@@ -50,7 +50,7 @@ export async function psdFontFaceName(
   }
 }
 
-/** Of two that are equally near, the heavier one. */
+/** The heavier instance wins a tie. */
 function nearestInstance(
   instances: readonly FontInstance[],
   weight: number,

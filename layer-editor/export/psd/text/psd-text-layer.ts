@@ -24,7 +24,7 @@ const JUSTIFICATIONS: Record<TextAlignHorizontal, Justification> = {
   JUSTIFIED: 'justify-left',
 }
 
-/** A type layer holds only horizontal text in opaque solid colors; other text is exported as pixels. */
+/** A type layer holds only horizontal text in opaque solid colors; other text becomes pixels. */
 export function canExportAsPsdText(
   node: SceneNode,
   writingMode: LayerNode['writing_mode'],

@@ -37,7 +37,7 @@ function takeBinding(name: string): (text: string) => void {
   return binding
 }
 
-/** Not on `click`: Enter and labels cause one, so a single gesture would count twice. */
+/** Ignores `click`: Enter and labels also cause one, so a single gesture would count twice. */
 function reportGestures(send: (text: string) => void): void {
   const onInput = (event: Event) => {
     if (event.isTrusted) send('')

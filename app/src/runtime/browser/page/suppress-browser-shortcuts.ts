@@ -38,7 +38,7 @@ const OTHER_ON_MAC = [...OTHER_BROWSER_SHORTCUTS, 'Mod+Shift+Backspace', 'Mod+,'
 const OTHER_ELSEWHERE = [...OTHER_BROWSER_SHORTCUTS, 'Alt+Home']
 
 /**
- * Cancels the shortcuts that belong to a browser and not to an application, such as Save page, Print
+ * Cancels the shortcuts that belong to a browser, not to an application, such as Save page, Print
  * and Find. The page's own listeners still get these keys.
  */
 export function suppressBrowserShortcuts(hasDeveloperTools: boolean): void {
@@ -49,7 +49,7 @@ export function suppressBrowserShortcuts(hasDeveloperTools: boolean): void {
     if (isRichText && RICH_TEXT.includes(shortcutName(event, options.isMac))) return
     if (isBrowserShortcut(event, options)) event.preventDefault()
   }
-  // In the capture phase, because a page may stop the event's propagation.
+  // The listener uses the capture phase, because a page may stop the event's propagation.
   window.addEventListener('keydown', onKeyDown, true)
 }
 

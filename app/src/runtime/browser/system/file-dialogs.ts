@@ -37,7 +37,7 @@ export async function chooseSaveFile(
 /** Only the Windows dialog adds a missing extension itself. */
 function withExtension(path: string, extension: string): string {
   if (!extension || /\.[a-z][a-z\d]{1,4}$/i.test(path)) return path
-  // The dialog has not asked about overwriting the file of the longer name.
+  // The dialog did not ask about overwriting the file with the added extension.
   return uniquePathInDirectory(dirname(path), basename(path) + extension)
 }
 

@@ -25,7 +25,7 @@ export function runProgram(
       stdio: ['ignore', 'pipe', 'pipe'],
       env: { ...process.env, ...environment },
       windowsVerbatimArguments,
-      // Its own process group, so that Ctrl+C does not close the user's browser.
+      // The program gets its own process group, so that Ctrl+C does not close the user's browser.
       detached: detachAfterMs !== undefined && process.platform !== 'win32',
     })
     let output = ''

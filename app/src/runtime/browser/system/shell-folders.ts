@@ -18,7 +18,7 @@ export async function readShellFolder(valueName: string): Promise<string | undef
   }
 }
 
-/** The absolute path that a value of an exported registry key holds, with its variables expanded. */
+/** The absolute path in a value of an exported registry key, with its variables expanded. */
 export function parseShellFolder(
   exported: string,
   valueName: string,
