@@ -1,6 +1,7 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { textNode } from '../../../engine/render/text/testing/text-fixture'
 import { SAVE } from '../../testing/fake-service'
+import { gradientPng } from '../../testing/gradient-png'
 import { layerDocument, textLayer } from '../../testing/layer-documents'
 import { openIsland } from '../../testing/open-island'
 import { beginTextClick, finishTextClick } from '../canvas/click-to-edit'
@@ -83,7 +84,7 @@ test.each([
 })
 
 describe('adding an image', () => {
-  const file = new File(['bytes'], 'photo')
+  const file = new File([gradientPng({ width: 3, height: 1 }, 0)], 'photo')
   function stubDecoder(decode: () => Promise<object>) {
     vi.stubGlobal('createImageBitmap', decode)
     onTestFinished(() => void vi.unstubAllGlobals())
@@ -126,6 +127,15 @@ describe('adding an image', () => {
     await uploaded
     expect(editor.graph.nodes.size).toBe(nodeCount)
     expect(state()).toMatchObject({ uploading: false, saveState: 'saved', noticeText })
+  })
+
+  test('an image that only the browser can decode is rejected', async () => {
+    stubDecoder(async () => ({ width: 10, height: 10, close() {} }))
+    const { island, editor, state } = await openIsland(withText())
+    const nodeCount = editor.graph.nodes.size
+    await uploadOverlayImage(island, new File(['\0\0\0\x1cftypavif'], 'photo'))
+    expect(editor.graph.nodes.size).toBe(nodeCount)
+    expect(state().noticeText).toBe('无法读取这张图片，请换一张重试。')
   })
 })
 

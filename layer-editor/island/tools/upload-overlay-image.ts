@@ -1,4 +1,6 @@
 import type { Size } from '../../../engine/document/records/point'
+import { loadGraphicsLibrary } from '../../../engine/render/library/graphics-library'
+import { canDecodeImage } from '../../../engine/render/paint/image-cache'
 import { readLayerAsset, uploadLayerOverlayImage } from '../../../renderer/layer-host/layer-assets'
 import { insertLayerImage } from '../../document/insert-layer-image'
 import { assetContentUrl } from '../../document/layer-asset-url'
@@ -9,6 +11,7 @@ import { finishTextEdit } from '../selection'
 import { newLayerParentId } from '../structure/source-edit-group'
 
 const MAX_CANVAS_SHARE = 0.6
+const UNREADABLE_IMAGE = '无法读取这张图片，请换一张重试。'
 
 /** Uploads an image and adds it as a layer. Never rejects. */
 export async function uploadOverlayImage(island: Island, file: File | undefined): Promise<void> {
@@ -36,10 +39,12 @@ export async function uploadOverlayImage(island: Island, file: File | undefined)
 
 async function decodeSize(bytes: Uint8Array<ArrayBuffer>): Promise<Size> {
   const bitmap = await createImageBitmap(new Blob([bytes])).catch((cause) => {
-    throw new Error('无法读取这张图片，请换一张重试。', { cause })
+    throw new Error(UNREADABLE_IMAGE, { cause })
   })
   const { width, height } = bitmap
   bitmap.close()
+  // The browser reads more formats than the canvas, such as AVIF in a file named .jpg.
+  if (!canDecodeImage(await loadGraphicsLibrary(), bytes)) throw new Error(UNREADABLE_IMAGE)
   return { width, height }
 }
 
