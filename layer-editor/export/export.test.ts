@@ -216,6 +216,17 @@ test.each([
   expect(downloadUrl).toHaveBeenCalledOnce()
 })
 
+test.each([
+  ['lacks its last rows', gradientPng(CANVAS, 0).slice(0, -40)],
+  ['is fully transparent', new Uint8Array(PNG.sync.write(new PNG({ ...CANVAS })))],
+])('an image that %s is exported as the canvas shows it', async (_, bytes) => {
+  const photo = layerNode('photo', 'image', { asset_id: 'photo', image_scale_mode: 'fit' })
+  const { island, images } = await open(layerDocument({ nodes: [photo], canvas: CANVAS }), bytes)
+  expect(alertText(island)).toBe('')
+  await exportImage(island, 'png', 'reconstructed')
+  expect([alertText(island), images.length]).toEqual(['', 1])
+})
+
 describe('text whose font is not loaded yet', () => {
   async function openWithLateFont(fontFamily: string, visible: boolean, fields = {}) {
     const text = textLayer('text', 'HHH', { x: 0, y: 0, width: 120, fill: '#0000FF', ...fields })

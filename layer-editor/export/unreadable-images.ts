@@ -27,15 +27,15 @@ export async function requireReadableImages(
   nameOverrides?: ReadonlyMap<NodeId, string>,
 ): Promise<void> {
   const { images } = island.editor.graph
-  const readable = new Set<Uint8Array>()
   for (const layer of layers) {
-    const bytes = images.get(findImageFill(layer)?.imageHash ?? '')
-    if (!bytes || readable.has(bytes)) continue
+    const hash = findImageFill(layer)?.imageHash ?? ''
+    const bytes = images.get(hash)
+    if (!bytes || island.readableImageHashes.has(hash)) continue
     if (!canDecodeImage(await loadGraphicsLibrary(), bytes)) {
       const name = nameOverrides?.get(layer.id) ?? layer.name
       throw new Error(`无法读取图层“${name}”的图片，请更换这张图片。`)
     }
-    readable.add(bytes)
+    island.readableImageHashes.add(hash)
     await yieldToEventLoop()
   }
 }

@@ -21,6 +21,7 @@ export function createIsland({ initialDocument, initialAdapter, ...inputs }: Isl
     runningSave: null,
     unconfirmedSaves: [],
     hasUnconfirmedBitmap: false,
+    readableImageHashes: new Set(),
     renamedProjectName: null,
     separationPoll: {},
     pendingZoom: null,

@@ -90,6 +90,8 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
   unconfirmedSaves: LayerNode[][]
   /** Whether the service may have accepted a bitmap that the graph was not rebuilt from. */
   hasUnconfirmedBitmap: boolean
+  /** The images that have decoded once, so that rebuilds and exports need not check them again. */
+  readonly readableImageHashes: Set<string>
   /** The name that this window last gave the project. */
   renamedProjectName: string | null
   readonly separationPoll: {

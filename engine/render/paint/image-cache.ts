@@ -1,6 +1,7 @@
 import type { Image } from 'canvaskit-wasm'
 import { deleteAfter, deleteAll } from '../library/deletion'
 import type { GraphicsLibrary } from '../library/graphics-library'
+import { readRgbaPixels, withRasterSurface } from '../library/raster-surface'
 
 export interface ImageCache {
   readonly graphicsLibrary: GraphicsLibrary
@@ -35,13 +36,24 @@ export function getDecodedImage(
 }
 
 /**
- * Decodes the whole image, which takes time. `getDecodedImage` reads only the header: an image that
- * is damaged after it draws as nothing, or only in part.
+ * False for an image that draws as nothing because of its format or of damage. This decodes the whole
+ * image, which takes time; `getDecodedImage` reads only the header.
  */
 export function canDecodeImage(library: GraphicsLibrary, bytes: Uint8Array): boolean {
-  const image = library.MakeAnimatedImageFromEncoded(bytes)
-  image?.delete()
-  return Boolean(image)
+  // This decoder rejects any damage, which tells a transparent image from a broken one.
+  const intact = library.MakeAnimatedImageFromEncoded(bytes)
+  if (intact) return deleteAfter(intact, () => true)
+  // The canvas draws a damaged image as far as it can be read.
+  const damaged = library.MakeImageFromEncoded(bytes)
+  return damaged !== null && deleteAfter(damaged, () => hasVisiblePixel(library, damaged))
+}
+
+function hasVisiblePixel(library: GraphicsLibrary, image: Image): boolean {
+  const pixels = withRasterSurface(library, image.width(), image.height(), (surface) => {
+    surface.getCanvas().drawImage(image, 0, 0)
+    return readRgbaPixels(library, surface)
+  })
+  return pixels?.some((byte) => byte > 0) ?? false
 }
 
 /** Deletes the decoded images that the store doesn't hold. */
