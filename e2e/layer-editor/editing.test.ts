@@ -221,13 +221,16 @@ test('undo and redo by key leave the caret in the text, as long as that exists',
   await editor.canvas.and(editor.page.locator('[data-active-tool="RECTANGLE"]')).waitFor()
 })
 
-test('each composition in the text field of the panel is one undo step', async () => {
+test('each composition in the text field of the panel is one undo step, a canceled one none', async () => {
   const editor = await open()
   await editor.selectRow('秋日礼盒')
   const field = editor.properties.getByRole('textbox', { name: '文字' })
   await field.press('End')
   await editor.compose(['s', 'shang', "shang'shi"], '上市')
   await editor.compose(['l', 'le'], '了')
+  // This spelling wraps, so the box grows for a moment.
+  await editor.compose(['z', "zhong'qiu'jie"], '')
+  expect(await editor.field('高').inputValue()).toBe('96')
   for (const text of ['秋日礼盒上市', '秋日礼盒']) {
     await editor.tool('撤销').click()
     await expect.poll(() => field.inputValue()).toBe(text)

@@ -142,6 +142,12 @@ export class UndoManager {
     if (batch) this.createBatchEntry(batch).inverse()
   }
 
+  /** Undoes and discards the newest entry, if it has this key. */
+  rollbackCoalesced(coalesceKey: string): void {
+    this.flushDeferred()
+    if (this.undoStack.at(-1)?.coalesceKey === coalesceKey) this.undoStack.pop()?.inverse()
+  }
+
   /** Runs `edit` in a batch, which is rolled back when it throws. */
   runBatch<T>(label: string, edit: () => T, coalesceKey?: string): T {
     this.beginBatch(label, coalesceKey)

@@ -16,3 +16,9 @@ export function setText(island: Island, text: string, options?: EditOptions): vo
     options,
   )
 }
+
+/** Takes back a canceled composition: its undo step, and the room that its spellings took. */
+export function cancelComposition({ editor }: Island, coalesceKey: string): void {
+  editor.undo.rollbackCoalesced(coalesceKey)
+  editor.requestRender()
+}

@@ -1,6 +1,6 @@
 import { useId, useRef } from 'react'
 import { TextArea } from '../../../renderer/ui/fields/text-field'
-import { setText } from '../../island/properties/set-text'
+import { cancelComposition, setText } from '../../island/properties/set-text'
 import { selectedNode } from '../../island/selection'
 import { useIsland, useIslandValue } from '../island-context'
 
@@ -8,7 +8,7 @@ export function TextContentField() {
   const island = useIsland()
   const id = useId()
   // All spellings of one composition share a key, which makes them one undo step.
-  const compositionKey = useRef<string>(undefined)
+  const composition = useRef<{ key: string; textBefore: string }>(undefined)
   const text = useIslandValue(() => selectedNode(island)?.text ?? '')
   return (
     <>
@@ -21,13 +21,15 @@ export function TextContentField() {
         spellCheck={false}
         value={text}
         onCompositionStart={() => {
-          compositionKey.current = crypto.randomUUID()
+          composition.current = { key: crypto.randomUUID(), textBefore: text }
         }}
-        onCompositionEnd={() => {
-          compositionKey.current = undefined
+        onCompositionEnd={({ currentTarget }) => {
+          const ended = composition.current
+          composition.current = undefined
+          if (ended?.textBefore === currentTarget.value) cancelComposition(island, ended.key)
         }}
         onChange={({ target }) =>
-          setText(island, target.value, { coalesceKey: compositionKey.current })
+          setText(island, target.value, { coalesceKey: composition.current?.key })
         }
       />
     </>
