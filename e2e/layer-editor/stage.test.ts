@@ -40,6 +40,21 @@ test('the live canvas moves between the panels; a preview is redrawn only when i
   expect(await canvas?.evaluate((element) => element.isConnected)).toBe(true)
 })
 
+test('on a display scaled to 150 %, each pixel of the live canvas is one device pixel', async () => {
+  const scaled = await launchWithService({ deviceScaleFactor: 1.5, width: 1441, height: 901 })
+  onTestFinished(() => scaled.close())
+  for (const separated of [false, true]) {
+    const editor = await openEditor(scaled, { separated, size: { width: 401, height: 401 } })
+    await editor.button('100%').click()
+    const mismatch = () =>
+      editor.canvas.evaluate((canvas: HTMLCanvasElement) => {
+        const { width, height } = canvas.getBoundingClientRect()
+        return Math.hypot(width * 1.5 - canvas.width, height * 1.5 - canvas.height)
+      })
+    await expect.poll(mismatch).toBeLessThan(0.1)
+  }
+})
+
 test('at a high zoom the live canvas covers only the stage, and still takes clicks after a pan', async () => {
   const editor = await openEditor(running, { separated: true, nodes: [BADGE] })
   const { page } = editor

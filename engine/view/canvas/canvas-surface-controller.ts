@@ -165,8 +165,8 @@ export class CanvasSurfaceController {
     const { canvas } = this
     this.pixelRatio = pagePixelRatio()
     // A hidden canvas still needs a surface, since its renderer also measures text.
-    canvas.width = Math.max(1, canvas.clientWidth * this.pixelRatio)
-    canvas.height = Math.max(1, canvas.clientHeight * this.pixelRatio)
+    canvas.width = Math.max(1, Math.round(canvas.clientWidth * this.pixelRatio))
+    canvas.height = Math.max(1, Math.round(canvas.clientHeight * this.pixelRatio))
   }
 
   private makeSurface(): Surface | null {

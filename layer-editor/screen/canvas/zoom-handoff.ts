@@ -66,5 +66,5 @@ function hasDisplayedSize({
   clientHeight,
 }: HTMLCanvasElement): boolean {
   const ratio = devicePixelRatio
-  return width === Math.floor(clientWidth * ratio) && height === Math.floor(clientHeight * ratio)
+  return width === Math.round(clientWidth * ratio) && height === Math.round(clientHeight * ratio)
 }
