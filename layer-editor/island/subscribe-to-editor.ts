@@ -13,6 +13,7 @@ import { rememberVisibility } from './structure/visibility'
 import { keepTextFitted } from './text/keep-text-fitted'
 import { keepTextSaveable } from './text/keep-text-saveable'
 import { bumpViewTick, markDocumentDirty } from './tracking'
+import { keepPanOnDevicePixels } from './workspace/keep-pan-on-device-pixels'
 
 /** Turns the editor's events into island state. Returns the unsubscribe functions. */
 export function subscribeToEditor(island: Island): (() => void)[] {
@@ -33,6 +34,7 @@ export function subscribeToEditor(island: Island): (() => void)[] {
     editor.onEditorEvent('history:recorded', () => bumpViewTick(island)),
     ...trackDragPreviews(island),
     keepTextFitted(island),
+    keepPanOnDevicePixels(island),
     editor.onEditorEvent('tool:changed', (activeTool) => store.setState({ activeTool })),
     finishTextEditOnLock(island),
     store.subscribe(({ reviewOnly }) => {

@@ -29,12 +29,8 @@ export function panEditorTo({ editor }: Island, { x, y }: Point): void {
   editor.pan(x - editor.state.panX, y - editor.state.panY)
 }
 
-/** Puts the single canvas's image on whole device pixels; between them it is drawn blurred. */
-export function snapEditorPan(island: Island): void {
-  const pixelRatio = island.screen?.measureStage()?.pixelRatio ?? 1
-  const snap = (pan: number) => Math.round(pan * pixelRatio) / pixelRatio
-  const { panX, panY } = island.editor.state
-  panEditorTo(island, { x: snap(panX), y: snap(panY) })
+export function onDevicePixel({ x, y }: Point, pixelRatio: number): Point {
+  return { x: Math.round(x * pixelRatio) / pixelRatio, y: Math.round(y * pixelRatio) / pixelRatio }
 }
 
 export function onStageResized(island: Island): void {
@@ -53,8 +49,11 @@ function cropFor(image: Size, layout: StageLayout | null | undefined): ViewportC
   const { stage } = layout
   // With its panel hidden the canvas still exists, and must not grow to the whole image.
   const canvasHost = layout.canvasHost ?? stage
-  const x = clamp(stage.x - canvasHost.x - CROP_MARGIN, 0, image.width - 1)
-  const y = clamp(stage.y - canvasHost.y - CROP_MARGIN, 0, image.height - 1)
+  const corner = {
+    x: clamp(stage.x - canvasHost.x - CROP_MARGIN, 0, image.width - 1),
+    y: clamp(stage.y - canvasHost.y - CROP_MARGIN, 0, image.height - 1),
+  }
+  const { x, y } = onDevicePixel(corner, layout.pixelRatio)
   return {
     x,
     y,

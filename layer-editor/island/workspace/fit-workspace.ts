@@ -1,7 +1,6 @@
 import type { Size } from '../../../engine/document/records/point'
 import { isSeparated } from '../gates'
 import type { Island } from '../island'
-import { snapEditorPan } from './crop-viewport'
 import { columnCount, WORKSPACE_LAYOUT, workspaceChrome } from './workspace-layout'
 import { MIN_ZOOM, setWorkspaceZoom } from './zoom'
 import { commitZoomPreview } from './zoom-preview'
@@ -50,5 +49,4 @@ function fitSingleCanvas(island: Island, stage: Size, toolbarReserve: number): v
   )
   if (zoom < editor.state.zoom) editor.setZoomAroundPoint(zoom, stage.width / 2, stage.height / 2)
   editor.pan(toolbarReserve / 2, 0)
-  snapEditorPan(island)
 }

@@ -1,19 +1,30 @@
+import { MouseButton } from '../../../engine/editor/input/pointer-sample'
 import { inConflict, isSeparated, isSeparating } from '../gates'
 import type { Island } from '../island'
 import { finishTextEdit } from '../selection'
-import { cropViewport, panEditorTo, snapEditorPan } from './crop-viewport'
+import { cropViewport, panEditorTo } from './crop-viewport'
 
 type PanPointer = Pick<PointerEvent, 'pointerId' | 'clientX' | 'clientY'>
 
 /** A drag on the stage pans, and the canvas does not see it. */
 export function workspaceHand(island: Island): boolean {
-  const { spaceHand, activeTool, revealPhase, repairMode, regionSelectionMode } =
-    island.store.getState()
-  if (isSeparating(island) || inConflict(island) || revealPhase !== 'idle') return false
+  const { spaceHand, activeTool, repairMode, regionSelectionMode } = island.store.getState()
+  if (!canPan(island)) return false
   return (
     spaceHand ||
     (isSeparated(island) && activeTool === 'HAND' && !repairMode && !regionSelectionMode)
   )
+}
+
+function canPan(island: Island): boolean {
+  const { revealPhase } = island.store.getState()
+  return !isSeparating(island) && !inConflict(island) && revealPhase === 'idle'
+}
+
+function startsPan(island: Island, button: number): boolean {
+  // The engine would take the middle button, and slide the image out of its panel.
+  if (button === MouseButton.middle) return isSeparated(island) && canPan(island)
+  return button === MouseButton.left && workspaceHand(island)
 }
 
 export function startSpaceHand(island: Island): void {
@@ -29,9 +40,9 @@ export function endSpaceHand(island: Island): void {
 /** True when the press starts a pan; the caller then captures the pointer. */
 export function beginWorkspacePan(
   island: Island,
-  { pointerId, clientX, clientY }: PanPointer,
+  { pointerId, clientX, clientY, button }: PanPointer & Pick<PointerEvent, 'button'>,
 ): boolean {
-  if (!workspaceHand(island)) return false
+  if (!startsPan(island, button)) return false
   finishTextEdit(island)
   const { panX, panY } = island.editor.state
   const startOffset = isSeparated(island)
@@ -53,12 +64,8 @@ export function moveWorkspacePan(
     x: pan.startOffset.x + clientX - pan.start.x,
     y: pan.startOffset.y + clientY - pan.start.y,
   }
-  if (isSeparated(island)) {
-    island.store.setState({ workspaceOffset: offset })
-  } else {
-    panEditorTo(island, offset)
-    snapEditorPan(island)
-  }
+  if (isSeparated(island)) island.store.setState({ workspaceOffset: offset })
+  else panEditorTo(island, offset)
 }
 
 /** Ends the pan of that pointer, or of any pointer without one. */

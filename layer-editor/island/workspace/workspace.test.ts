@@ -1,4 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { beginPan, handlePanMove } from '../../../engine/editor/input/drags/pan'
+import type { PointerSample } from '../../../engine/editor/input/pointer-sample'
 import { layerDocument } from '../../testing/layer-documents'
 import { fakeScreen, openIsland } from '../../testing/open-island'
 import { previewScaleFor, previewTileFor, tileCovers } from '../preview/preview-tile'
@@ -9,7 +11,7 @@ import { commitZoomPreview } from './zoom-preview'
 
 const stage = { x: 200, y: 50, width: 900, height: 800 }
 /** The toolbar takes 48 pixels more than the workspace's margin. */
-const layout = { stage, toolbarRight: 260, canvasHost: { x: -1000, y: -500 }, pixelRatio: 2 }
+const layout = { stage, toolbarRight: 260, canvasHost: { x: -1000.2, y: -500 }, pixelRatio: 2 }
 
 async function open(separated = true) {
   const screen = fakeScreen(layout)
@@ -44,7 +46,7 @@ test('zoom input compounds and is previewed; the live canvas follows once it has
   expect(displayedZoom(island)).toBe(4)
 })
 
-test('the live canvas of a large image covers only the stage and a margin', async () => {
+test('the live canvas of a large image covers the stage and a margin, from a whole pixel', async () => {
   const { island, editor, state } = await open()
   await setWorkspaceZoom(island, 0.25)
   expect(state().viewportCrop).toEqual({ x: 0, y: 0, width: 1500, height: 1000, cropped: false })
@@ -65,7 +67,12 @@ test('zooming after a pan keeps the same point at the stage center', async () =>
 test.each([true, false])('Space pans until it is released, separated: %s', async (separated) => {
   const { island, editor, state } = await open(separated)
   const offsetX = () => (separated ? state().workspaceOffset.x : editor.state.panX)
-  const pointer = (clientX: number, pointerId = 1) => ({ pointerId, clientX, clientY: 0 })
+  const pointer = (clientX: number, pointerId = 1) => ({
+    pointerId,
+    clientX,
+    clientY: 0,
+    button: 0,
+  })
   const start = offsetX()
   expect(beginWorkspacePan(island, pointer(100))).toBe(false)
   startSpaceHand(island)
@@ -78,7 +85,7 @@ test.each([true, false])('Space pans until it is released, separated: %s', async
 })
 
 test('a single image lies on whole device pixels after a fit, a zoom and a pan', async () => {
-  const { island, editor } = await open(false)
+  const { island, editor, state } = await open(false)
   const offGrid = () =>
     [editor.state.panX, editor.state.panY].filter(
       (pan) => !Number.isInteger(pan * layout.pixelRatio),
@@ -87,9 +94,27 @@ test('a single image lies on whole device pixels after a fit, a zoom and a pan',
   zoomWorkspaceTo(island, 1)
   expect(offGrid()).toEqual([])
   startSpaceHand(island)
-  beginWorkspacePan(island, { pointerId: 1, clientX: 0, clientY: 0 })
+  beginWorkspacePan(island, { pointerId: 1, clientX: 0, clientY: 0, button: 0 })
   moveWorkspacePan(island, { pointerId: 1, clientX: 10.3, clientY: 7.1 })
   expect(offGrid()).toEqual([])
+
+  // The hand tool pans in the engine. The image's shadow and toolbar follow `viewTick`.
+  const { viewTick } = state()
+  const at = (x: number) => ({ client: { x, y: 0 } }) as PointerSample
+  const drag = beginPan(editor, at(0))
+  handlePanMove(editor, drag, at(10))
+  expect(state().viewTick).toBeGreaterThan(viewTick)
+  handlePanMove(editor, drag, at(10.3))
+  expect(offGrid()).toEqual([])
+})
+
+test('the middle button pans the whole comparison, not the image inside its panel', async () => {
+  const { island, state } = await open()
+  const { x } = state().workspaceOffset
+  const pointer = { pointerId: 1, clientX: 0, clientY: 0 }
+  expect(beginWorkspacePan(island, { ...pointer, button: 1 })).toBe(true)
+  moveWorkspacePan(island, { ...pointer, clientX: 30 })
+  expect(state().workspaceOffset.x).toBe(x + 30)
 })
 
 test('preview tiles are reused for small changes and limited in size', () => {

@@ -1,7 +1,7 @@
 import { clamp } from '../../../engine/document/records/clamp'
 import { isSeparated } from '../gates'
 import type { Island } from '../island'
-import { cropViewport, snapEditorPan } from './crop-viewport'
+import { cropViewport } from './crop-viewport'
 import { commitZoomPreview, startZoomPreview } from './zoom-preview'
 
 export const MIN_ZOOM = 0.02
@@ -24,7 +24,6 @@ export function zoomWorkspaceTo(island: Island, requestedZoom: number): void {
   } else {
     const { width = 0, height = 0 } = island.screen?.measureStage()?.stage ?? {}
     island.editor.setZoomAroundPoint(zoom, width / 2, height / 2)
-    snapEditorPan(island)
   }
 }
 

@@ -46,7 +46,7 @@ function onWheel(island: Island, event: WheelEvent): void {
 function onPress(island: Island, stage: HTMLElement, event: PointerEvent): void {
   const isOn = (selector: string) =>
     event.target instanceof Element && event.target.closest(selector) !== null
-  if (event.button === 0 && !isOn(CONTROLS) && beginWorkspacePan(island, event)) {
+  if (!isOn(CONTROLS) && beginWorkspacePan(island, event)) {
     stage.setPointerCapture(event.pointerId)
     // Also suppresses the mouse events, which the canvas listens to.
     event.preventDefault()
