@@ -1,6 +1,7 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { expect, test } from 'vitest'
+import { createConnection } from 'node:net'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../testing/temporary-folder'
 import { lockPath, requestSingleInstance } from './single-instance'
 
@@ -33,4 +34,23 @@ test('takes over from an instance that is exiting', async () => {
   const lock = await requestSingleInstance(folder, [], () => 'accepted')
   expect(lock?.listening).toBe(true)
   lock?.close()
+})
+
+test.each([
+  ['is not JSON', 'GET /\n'],
+  ['never ends', 'x'.repeat(2 ** 21)],
+])('disconnects a sender whose message %s, and keeps listening', async (_, message) => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => logged.mockRestore())
+  const folder = temporaryFolder()
+  const onSecondInstance = vi.fn(() => 'accepted' as const)
+  const lock = await requestSingleInstance(folder, [], onSecondInstance)
+  onTestFinished(() => void lock?.close())
+
+  // The disconnect may fail the write.
+  const sender = createConnection(lockPath(folder)).on('error', () => {})
+  sender.write(message)
+  await new Promise((done) => sender.resume().on('close', done))
+  await requestSingleInstance(folder, ['two\nlines'], onSecondInstance)
+  expect(onSecondInstance.mock.calls).toEqual([[['two\nlines']]])
 })

@@ -7,6 +7,7 @@ import * as v from 'valibot'
 const ArgumentsSchema = v.array(v.string())
 const ATTEMPTS = 5
 const RESPONSE_TIMEOUT_MS = 5000
+const MAX_MESSAGE_LENGTH = 2 ** 20
 
 /** "rejected" means that the first instance is exiting. */
 type ForwardResult = 'accepted' | 'rejected' | 'no-listener'
@@ -109,6 +110,7 @@ function readLine(socket: Socket): Promise<string | undefined> {
     socket.on('data', (chunk) => {
       text += chunk
       if (text.includes('\n')) resolve(text.slice(0, text.indexOf('\n')))
+      if (text.length > MAX_MESSAGE_LENGTH) socket.destroy()
     })
     socket.on('close', () => resolve(undefined))
   })
