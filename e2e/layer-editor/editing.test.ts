@@ -1,6 +1,7 @@
 import { PNG } from 'pngjs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { LayerNodeSeed } from '../../local-service/layers/seed-document'
+import { TO_TEXT_END, TO_TEXT_START } from '../support/caret-keys'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
 import { type EditorDriver, navigateInPage, openEditor, SAVE_REQUEST } from './editor-driver'
 
@@ -190,7 +191,7 @@ test('keys go to the text being edited or to a field before they are shortcuts',
   await keyboard.press('Control+z')
 
   await editor.properties.getByRole('textbox', { name: '文字' }).focus()
-  await keyboard.press('Home')
+  await keyboard.press(TO_TEXT_START)
   await keyboard.press('Delete')
   await keyboard.type('ho')
   await editor.row('ho日礼盒').waitFor()
@@ -225,7 +226,7 @@ test('each composition in the text field of the panel is one undo step, a cancel
   const editor = await open()
   await editor.selectRow('秋日礼盒')
   const field = editor.properties.getByRole('textbox', { name: '文字' })
-  await field.press('End')
+  await field.press(TO_TEXT_END)
   await editor.compose(['s', 'shang', "shang'shi"], '上市')
   await editor.compose(['l', 'le'], '了')
   // This spelling wraps, so the box grows for a moment.

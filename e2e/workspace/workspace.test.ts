@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ProjectSeed } from '../../local-service/control/seed-project'
+import { TO_TEXT_END } from '../support/caret-keys'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
 
 let running: ApplicationWithService
@@ -48,7 +49,7 @@ test('a brief leads to four images saved in a folder', async () => {
   control.finish(projectId)
   await page.getByRole('tab', { name: '图 2' }).click()
   const prompt = page.getByLabel('图 2 图生图提示词')
-  await prompt.press(process.platform === 'darwin' ? 'Meta+ArrowDown' : 'Control+End')
+  await prompt.press(TO_TEXT_END)
   await page.keyboard.type('墙面再亮一些。')
   expect(await button('生成图片').isDisabled()).toBe(true)
   await button('保存提示词').click()
