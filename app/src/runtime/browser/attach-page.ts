@@ -19,7 +19,7 @@ export interface DocumentWatcher {
   readonly script: string
   /** The frame whose reports are trusted. */
   readonly mainFrameId: string
-  /** Shared by all frames of the window. */
+  /** The gate that all frames of the window share. */
   readonly gestures: GestureGate
   onReport(report: PageReport): void
   /** The only report that other frames may make. */
@@ -116,7 +116,7 @@ function closePopup(
     .catch(() => {
       // The target has already closed.
     })
-  // Such a popup is paused on its opener's thread, which would stay frozen after the close.
+  // A popup that can access its opener is paused on the opener's thread, which would stay frozen.
   if (targetInfo.canAccessOpener) resume(connection.session(sessionId))
 }
 

@@ -62,7 +62,7 @@ export function isBrowserShortcut(
   if (hasDeveloperTools && DEVELOPER_TOOLS.includes(name)) return false
   if (/^F\d+$/.test(keyName(stroke))) return true
   if (!isLetter(stroke)) return (isMac ? OTHER_ON_MAC : OTHER_ELSEWHERE).includes(name)
-  // On macOS, Option types and Control moves the caret. Elsewhere, both together are AltGr.
+  // On macOS, Option types and Control moves the caret. Elsewhere, Control+Alt is AltGr.
   return stroke.metaKey || (!isMac && stroke.ctrlKey !== stroke.altKey)
 }
 
