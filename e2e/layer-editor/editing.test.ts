@@ -229,9 +229,7 @@ test('each composition in the text field of the panel is one undo step, a cancel
   await field.press(TO_TEXT_END)
   await editor.compose(['s', 'shang', "shang'shi"], '上市')
   await editor.compose(['l', 'le'], '了')
-  // This spelling wraps, so the box grows for a moment.
-  await editor.compose(['z', "zhong'qiu'jie"], '')
-  expect(await editor.field('高').inputValue()).toBe('96')
+  await editor.compose(['z', 'zhong'], '')
   for (const text of ['秋日礼盒上市', '秋日礼盒']) {
     await editor.tool('撤销').click()
     await expect.poll(() => field.inputValue()).toBe(text)

@@ -17,7 +17,7 @@ export function setText(island: Island, text: string, options?: EditOptions): vo
   )
 }
 
-/** Takes back a canceled composition: its undo step, and the room that its spellings took. */
+/** Removes the undo step of a canceled composition, which would change nothing. */
 export function cancelComposition({ editor }: Island, coalesceKey: string): void {
   editor.undo.rollbackCoalesced(coalesceKey)
   editor.requestRender()
