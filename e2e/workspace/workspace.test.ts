@@ -30,6 +30,11 @@ test('a brief leads to four images saved in a folder', async () => {
   await page.keyboard.press('Enter')
   await page.waitForURL(/project_id=/)
   const projectId = new URL(page.url()).searchParams.get('project_id')!
+  // The questions collapse before the service has the request, when there is no job to finish yet.
+  const received = (action: 'answer' | 'skip') =>
+    expect
+      .poll(() => control.requests({ path: `/api/v2/projects/:id/clarification/${action}` }))
+      .toHaveLength(1)
 
   control.finish(projectId)
   await button('选择 B：这组图主要用在哪里？').click()
@@ -41,10 +46,12 @@ test('a brief leads to four images saved in a folder', async () => {
   )
   await page.keyboard.press('Enter')
   await page.getByText('历史追问 · 已回答').waitFor()
+  await received('answer')
 
   control.finish(projectId)
   await button('跳过追问').click()
   await page.getByText('历史追问 · 已跳过').waitFor()
+  await received('skip')
 
   control.finish(projectId)
   await page.getByRole('tab', { name: '图 2' }).click()
