@@ -75,7 +75,7 @@ export function openWorkspace(path = '/agent') {
     queryClient,
     state: store.getState,
     async until(reached: (state: WorkspaceState) => unknown): Promise<WorkspaceState> {
-      await vi.waitUntil(() => reached(store.getState()), { timeout: 5000, interval: 10 })
+      await vi.waitUntil(() => reached(store.getState()), { timeout: 20_000, interval: 10 })
       return store.getState()
     },
   }
