@@ -75,7 +75,7 @@ interface FontState {
   resolvingLocalFamily: string
 }
 
-/** In canvas pixels. */
+/** The rectangle is in canvas pixels. */
 export interface RegionSelection {
   surface: RepairSurface
   rect: BoundsRect

@@ -42,7 +42,7 @@ interface AgentComposerZoneProps {
   count: ImageSpecControlCount
   onUnsupported4k: () => void
   modelChoice: ModelChoice
-  /** Only the usable profiles. */
+  /** The profiles that can be used to generate. */
   modelProfiles: readonly ImageModelProfile[]
   onModelChange: (choice: ModelChoice) => void
   height: number

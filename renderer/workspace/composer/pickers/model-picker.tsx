@@ -12,7 +12,7 @@ import { useFocusOnOpen } from './use-focus-on-open'
 
 interface ModelPickerProps {
   value: ModelChoice
-  /** Only the usable profiles. */
+  /** The profiles that can be used to generate. */
   profiles: readonly ImageModelProfile[]
   onChange: (choice: ModelChoice) => void
 }
