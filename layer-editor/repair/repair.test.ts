@@ -62,7 +62,7 @@ test('a bitmap that the host could not read back is not sent', async () => {
 })
 
 describe.each<RepairSurface>(['clean', 'source'])(
-  'after the service took a %s bitmap',
+  'after the service accepted a %s bitmap',
   (surface) => {
     const path = surface === 'clean' ? 'background-repairs' : 'source-applications'
     const APPLY = `POST /api/v2/layer-documents/document/${path}`
@@ -157,7 +157,7 @@ describe.each<RepairSurface>(['clean', 'source'])(
       expect(exported).toEqual([new TextDecoder().decode(png)])
     })
 
-    test('the final save keeps that bitmap', async () => {
+    test('if the connection broke, the final save keeps the new image', async () => {
       const { island, applyOffline, move, saved } = await open()
       await applyOffline()
       move(1)
@@ -167,7 +167,7 @@ describe.each<RepairSurface>(['clean', 'source'])(
       expect(saved()).toEqual([2, 'painted-6'])
     })
 
-    test('applying again is no conflict', async () => {
+    test('if the connection broke, applying again causes no conflict', async () => {
       const { state, apply, applyOffline, shownImage } = await open()
       await applyOffline()
       await apply()

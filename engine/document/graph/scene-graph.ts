@@ -266,7 +266,7 @@ export class SceneGraph implements GraphCore {
     variables.addVariable(this, variable)
   }
 
-  /** Also removes every binding to it. */
+  /** Removes the variable and every binding to it. */
   removeVariable(id: string): void {
     variables.removeVariable(this, id)
   }

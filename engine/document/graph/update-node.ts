@@ -35,7 +35,7 @@ export function styleLinksOf(node: SceneNode): NodeChanges {
   )
 }
 
-/** The changes, with the link cleared of each shared style whose fields they edit. */
+/** Extends the changes to detach the node from each shared style whose fields they edit. */
 export function dropSharedStyleIds(node: SceneNode, changes: NodeChanges): NodeChanges {
   let result = changes
   for (const { link, fields } of STYLE_LINKS) {

@@ -36,8 +36,8 @@ function layOutSubtree(graph: SceneGraph, node: SceneNode, isInParentPass = fals
   const hasLayout = node.layoutMode !== 'NONE' && !isImportedInstance(node)
   if (node.childIds.length > 0) {
     const children = graph.getChildren(node.id)
-    // A flex frame's pass overwrites all that the passes of the flex frames in its flow would
-    // write, so those are skipped. Only the rules for derived geometry read their results.
+    // A flex frame's pass also lays out the flex frames in its flow, so their own passes are
+    // skipped, unless there is derived geometry: its rules read the results of those passes.
     const coversFlexChildren =
       hasLayout && isFlex(node) && !hasDerivedLayout(node) && !children.some(hasDerivedLayout)
     for (const child of children) {

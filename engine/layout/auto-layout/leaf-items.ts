@@ -12,14 +12,14 @@ const FACTORY_LENGTH = 100
 interface Leaf {
   node: SceneNode
   parent: SceneNode
-  /** Set for a growing text whose derived main length stands in for growing. */
+  /** The derived main-axis length that a growing text keeps instead of growing. */
   pinnedLength: number | undefined
   style: ItemStyle
 }
 
 /**
- * The item of a flex frame's child that has no layout of its own. `derivedGrowFits` tells that the
- * derived lengths of the growing children fill the frame.
+ * The item of a flex frame's child that has no layout of its own. `derivedGrowFits` is true when
+ * the derived lengths of the growing children fill the frame.
  */
 export function leafItem(node: SceneNode, parent: SceneNode, derivedGrowFits: boolean): LayoutItem {
   const main = mainDimension(parent)

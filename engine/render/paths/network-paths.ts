@@ -37,7 +37,7 @@ export function incidentSegments(segments: readonly VectorSegment[]): Map<number
   return incident
 }
 
-/** Writes the segment without a `moveTo`; as a line when `isStraight` within `straightLimit`. */
+/** Writes the segment without a `moveTo`. Tangents below `straightLimit` make it a line. */
 export function appendSegment(
   sink: PathSink,
   segment: VectorSegment,
@@ -186,7 +186,7 @@ export function fillGeometryFromNetwork(
   return segments.length > 0 ? [{ windingRule: 'NONZERO', commandsBlob }] : []
 }
 
-/** The fields that make the node show another network; its stored outlines would hide that. */
+/** The changes that give the node a new network and replace the outlines stored for the old one. */
 export function networkGeometry(
   node: SceneNode,
   vectorNetwork: VectorNetwork,

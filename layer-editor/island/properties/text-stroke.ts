@@ -14,7 +14,7 @@ function newStroke(): NodeStroke {
   }
 }
 
-/** Changes and shows the first visible stroke, else the first one, else a new one. */
+/** Changes the first visible stroke. If none is visible, it shows the first one or adds one. */
 export function updateTextStroke(
   island: Island,
   changes: Partial<NodeStroke>,

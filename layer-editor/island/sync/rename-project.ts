@@ -45,7 +45,10 @@ export async function commitProjectRename(island: Island): Promise<void> {
   }
 }
 
-/** A rename raises no revision, so a slow response with the old name looks current. */
+/**
+ * Applies this window's rename to a response. A rename does not increment the revision, so a slow
+ * response with the old name would look current.
+ */
 export function withRenamedProject(island: Island, document: LayerDocument): LayerDocument {
   return { ...document, project_name: island.renamedProjectName ?? document.project_name }
 }

@@ -8,7 +8,7 @@ interface DialogProps {
   onClose?: () => void
   /** Set it only on dialogs that hold no input to lose. */
   closeOnBackdrop?: boolean
-  /** Also blurs the page behind it. */
+  /** A blocking dialog also blurs the page behind it. */
   blocking?: boolean
   /** Buttons, the primary one last. */
   actions: ReactNode

@@ -14,7 +14,7 @@ const ActorSchema = v.object({
 })
 
 const ItemSchema = v.looseObject({
-  /** Also stored with every image saved for the item. */
+  /** This id is also stored with every image saved for the item. */
   id: v.string(),
   /** The dispatch order across all jobs. */
   sequence: v.fallback(v.number(), 0),

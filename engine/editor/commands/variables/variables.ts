@@ -13,7 +13,7 @@ export function addVariable(context: EditorCommandContext, variable: Variable): 
   executeAddition(context, 'Add variable', add, (graph) => takeOutVariable(graph, variable.id))
 }
 
-/** Also removes every binding to it. */
+/** Removes the variable and every binding to it. */
 export function removeVariable(context: EditorCommandContext, id: string): void {
   if (context.graph.variables.has(id))
     executeRemoval(context, 'Remove variable', (graph) => takeOutVariable(graph, id))
@@ -50,7 +50,7 @@ export function addCollection(context: EditorCommandContext, collection: Variabl
   )
 }
 
-/** Also removes its variables and every binding to them. */
+/** Removes the collection, its variables and every binding to them. */
 export function removeCollection(context: EditorCommandContext, id: string): void {
   if (context.graph.variableCollections.has(id))
     executeRemoval(context, 'Remove collection', (graph) => takeOutCollection(graph, id))

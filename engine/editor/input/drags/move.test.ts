@@ -126,7 +126,7 @@ test('Alt-drag moves a named copy; without movement the copy is discarded', asyn
 })
 
 describe.each(['NONE', 'HORIZONTAL'] as const)(
-  'Alt in a component with layout %s',
+  'Alt-drag in a component with layout %s',
   (layoutMode) => {
     async function setUp() {
       const fixture = await createInputFixture([

@@ -61,7 +61,7 @@ export function locateOverrideTarget(
   )
 }
 
-/** The node at the place that the target has in the source. */
+/** Finds the node whose position in the tree matches the target's position in the source. */
 export function followComponentPath(
   context: InstanceResolutionContext,
   fromId: NodeId,

@@ -29,12 +29,12 @@ export interface WorkspaceState {
   readonly apiBaseUrl: string
   readonly projectAssets: readonly ProjectAsset[]
   readonly localJobs: readonly LocalImageJob[]
-  /** Oldest first. */
+  /** The local generations, oldest first. */
   readonly localImages: readonly LocalGeneration[]
   /** Local generations being submitted to the host, by this page or an earlier one. */
   readonly localSubmissions: readonly LocalSubmission[]
 
-  /** Also holds a revision's remark. */
+  /** The message being typed, or the remark on the image being revised. */
   readonly composerText: string
   readonly composerAssets: readonly ProjectAsset[]
   /** The designer selected for a new brief. */
