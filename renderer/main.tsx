@@ -13,8 +13,8 @@ import './ui/base.css'
 
 const MAX_USER_WAIT_MS = 150
 
-// Pages read the recovered draft on mount, so it must be stored first. Waiting briefly for the user
-// too usually lets the first render show the page instead of the sign-in check.
+// Pages read the recovered draft on mount, so it must be stored first. A brief wait for the
+// current-user query usually lets the first render show the page instead of the sign-in check.
 await Promise.all([
   storeUpdateRecovery(),
   Promise.race([

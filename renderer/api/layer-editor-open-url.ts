@@ -5,7 +5,7 @@ export interface LayerSource {
   /** "local": saved on this machine. */
   readonly kind: 'variant' | 'asset' | 'local'
   readonly id: string
-  /** "" outside a project. */
+  /** Empty when the image belongs to no project. */
   readonly projectId: string
 }
 

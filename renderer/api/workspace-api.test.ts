@@ -11,7 +11,7 @@ function fetchRuntimeWith(project: unknown) {
 }
 
 test.each([
-  ['a list that is not one', { messages: 'x' }, { messages: [] }],
+  ['a list field that is not an array', { messages: 'x' }, { messages: [] }],
   [
     'a null list item',
     { variants: [null, { id: 'v' }] },

@@ -66,7 +66,7 @@ async function uploadLocalImage(
   return asset
 }
 
-/** Deterministic, so that an earlier upload of the same image can be found by name. */
+/** The name is deterministic, so that an earlier upload of the same image can be found. */
 function layerSourceFileName({
   id,
   fileName,

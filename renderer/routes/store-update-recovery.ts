@@ -9,6 +9,6 @@ export async function storeUpdateRecovery(): Promise<void> {
     const recovery = await desktopClient.updates.consumeRecovery()
     if (recovery) saveRecoveryState(recovery)
   } catch {
-    // Start anyway; only the unsent draft is lost.
+    // The app starts anyway; only the unsent draft is lost.
   }
 }

@@ -14,7 +14,7 @@ type IconButtonProps = Omit<ComponentProps<'button'>, 'type' | 'children'> & {
   tooltipPlacement?: Placement
   size?: 'small' | 'compact' | 'control'
   iconSize?: 'regular' | 'small' | 'chevron'
-  /** Makes it a toggle button; "mixed" when only a part of what it acts on has the state. */
+  /** Makes the button a toggle; "mixed" means that it is on for only some of its targets. */
   pressed?: boolean | 'mixed'
   busy?: boolean
 }

@@ -1,4 +1,4 @@
-// The two constants are prefixes that match the queries of every project.
+// The next two keys are prefixes that match the queries of every project.
 export const LOCAL_JOBS_KEY = ['desktop-image-jobs']
 export const LOCAL_IMAGES_KEY = ['desktop-local-generations']
 

@@ -21,7 +21,7 @@ export type DesignerRecommendation = v.InferOutput<typeof DesignerRecommendation
 
 /** Whether the selected designer suits the brief, and who would suit it better. */
 export const RoutingEvaluationSchema = openObject({
-  /** Any value but these two means that the current designer can continue. */
+  /** Any action other than the two listed means that the current designer can continue. */
   action: v.fallback(openEnum<'recommend' | 'routing_unavailable'>(), ''),
   recommendations: maybe(listOf(DesignerRecommendationSchema)),
   assistant_text: maybeString,

@@ -7,7 +7,7 @@ import {
   openObject,
 } from '../../../contract/tolerant-schema'
 
-/** Its unknown fields are passed on unchanged in local image requests. */
+/** A reference image. Unknown fields are kept, because local image requests pass them on. */
 const ManifestReferenceAssetSchema = v.looseObject({
   asset_id: v.fallback(v.string(), ''),
   content_path: v.fallback(v.string(), ''),

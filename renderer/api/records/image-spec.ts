@@ -26,7 +26,7 @@ export type StoredImageSpec = v.InferOutput<typeof StoredImageSpecSchema>
 export const ImageCountSchema = v.union([v.number(), v.literal('auto')])
 export type ImageCount = v.InferOutput<typeof ImageCountSchema>
 
-/** Picks just the four fields, for a request body. */
+/** Copies only the `ImageSpec` fields, for a request body. */
 export function imageSpecFields(spec: ImageSpec): ImageSpec {
   return {
     image_resolution_tier: spec.image_resolution_tier,

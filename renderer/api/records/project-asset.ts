@@ -9,7 +9,7 @@ export type AssetType =
   | 'desktop_local_generation'
   | 'layer_overlay_image'
 
-// `maybeString` would keep nulls, and assets are passed on to the host, whose record has none.
+// Assets are passed to the host, whose asset type allows no null; `maybeString` would keep nulls.
 const optionalString = v.fallback(v.optional(v.string()), undefined)
 
 /** A file that belongs to a project or is attached to a brief. */

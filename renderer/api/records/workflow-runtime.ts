@@ -11,7 +11,7 @@ export const WorkflowRuntimeSchema = openObject({
 })
 export type WorkflowRuntime = v.InferOutput<typeof WorkflowRuntimeSchema>
 
-/** Keeps a late response from reverting the page to an older manifest. */
+/** Picks the runtime with the newer manifest, so that a late response cannot revert the page. */
 export function newerRuntime(
   cached: WorkflowRuntime | undefined,
   received: WorkflowRuntime,

@@ -8,7 +8,7 @@ test.each([
   ['the website with the token', ORIGIN, MESSAGE, true],
   ['another origin with the token', 'https://elsewhere.example', MESSAGE, false],
   ['the website with another token', ORIGIN, { ...MESSAGE, token: 'guess' }, false],
-  ['the website that is not an object', ORIGIN, null, false],
+  ['the website, with data that is not an object', ORIGIN, null, false],
 ])('a message from %s', (_, origin, data, isAccepted) => {
   expect(readEmbedMessage({ origin, data }, ORIGIN, 'secret') !== undefined).toBe(isAccepted)
 })

@@ -24,7 +24,7 @@ export interface EmbeddedSite {
 
 interface EmbeddedPageProps {
   site: EmbeddedSite
-  /** Gets messages with the right origin and token; `isOwnFrame` if this iframe sent them. */
+  /** Gets each authenticated message. `isOwnFrame` is true if this iframe sent it. */
   onMessage: (message: EmbedMessage, event: MessageEvent, isOwnFrame: boolean) => void
 }
 

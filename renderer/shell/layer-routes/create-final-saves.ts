@@ -14,7 +14,7 @@ interface SaveWarning {
 interface TrackOptions {
   /** The `beforeunload` event, if the window is already closing. */
   unloadEvent?: BeforeUnloadEvent
-  /** Called when the user retries the save, which outdates any copy of the document read since. */
+  /** Called when the user retries the save: a document fetched before the retry is stale. */
   onRetry?: () => void
 }
 
@@ -38,7 +38,7 @@ export interface FinalSaves {
 
 export function createFinalSaves(): FinalSaves {
   const warnings = createStore<readonly SaveWarning[]>(() => [])
-  /** Each resolves with whether its save succeeded in time. */
+  /** One promise per pending save, which resolves with whether it succeeded in time. */
   const pending = new Set<Promise<boolean>>()
   let lastId = 0
 

@@ -9,7 +9,7 @@ import { useWideScreen } from './use-wide-screen'
 
 export function LayerEditorDocumentPage({ documentId }: { documentId: string }) {
   const [hasUnappliedEdit, setHasUnappliedEdit] = useState(false)
-  // The narrow view replaces the editor, which would lose what was painted.
+  // The narrow view would unmount the editor and lose an unapplied edit.
   const isNarrow = !useWideScreen() && !hasUnappliedEdit
   const userId = useCurrentUser().data?.id
   const [attempt, setAttempt] = useState(0)

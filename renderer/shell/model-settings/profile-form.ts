@@ -8,7 +8,7 @@ export interface ProfileForm {
   baseUrl: string
   modelId: string
   maxConcurrentRequests: number
-  /** Only what the user typed: the host never returns the stored key. */
+  /** The key that the user typed, if any: the host never returns the stored key. */
   apiKey: string
   enabled: boolean
   supportsSequentialImageGeneration: boolean

@@ -5,7 +5,7 @@ import './inline-alert.css'
 
 interface InlineAlertProps {
   tone: 'error' | 'warning'
-  /** No background or padding: for an error under a field or button. */
+  /** Removes the background and padding, for an error under a field or button. */
   plain?: boolean
   /** The message, optionally followed by an action button. */
   children: ReactNode

@@ -15,11 +15,11 @@ interface NumberFieldProps extends Pick<InlineFieldProps, 'prefix' | 'suffix' | 
   step?: number
   /** An emptied field reverts instead of counting as 0. */
   required?: boolean
-  /** Gets the typed number, within `min` and `max`; anything else counts as 0. */
+  /** Gets the typed number, clamped to `min` and `max`. Non-numeric text counts as 0. */
   onCommit: (value: number) => void
 }
 
-/** Commits on Enter, on blur and on unmount, and only what the user has typed. Escape reverts. */
+/** Commits typed text on Enter, blur and unmount, but never an untouched value. Escape reverts. */
 export function NumberField({
   label,
   value,
@@ -77,7 +77,7 @@ export function NumberField({
   )
 }
 
-/** Also reads the full-width digits and the period of a Chinese input method. */
+/** Parses a number, accepting the full-width digits and period of a Chinese input method. */
 function parseNumber(text: string): number {
   const number = Number(text.normalize('NFKC').replace('。', '.'))
   return Number.isFinite(number) ? number : 0

@@ -4,9 +4,9 @@ import { Modal } from './modal'
 
 interface DialogProps {
   title: string
-  /** Without it only the dialog's actions can close it. */
+  /** When this is omitted, only the dialog's actions can close the dialog. */
   onClose?: () => void
-  /** Set it only on dialogs that hold no input to lose. */
+  /** Enable this only on dialogs that hold no input to lose. */
   closeOnBackdrop?: boolean
   /** A blocking dialog also blurs the page behind it. */
   blocking?: boolean

@@ -2,7 +2,7 @@ import { type ComponentProps, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 
 type ModalProps = Omit<ComponentProps<'dialog'>, 'ref' | 'open' | 'onCancel' | 'onClose'> & {
-  /** Called on Escape. Without it Escape does nothing. */
+  /** Called on Escape. When this is omitted, Escape does nothing. */
   onDismiss?: () => void
 }
 
@@ -18,7 +18,7 @@ export function Modal({ onDismiss, ...rest }: ModalProps) {
     const restoreToasts = adoptToasts(dialog)
     return () => {
       restoreToasts()
-      // Gives the focus back; removing the element would not.
+      // close() restores the previous focus; removing the element would not.
       dialog.close()
     }
   }, [])

@@ -17,7 +17,7 @@ export function AnnotationMarks({
   annotations: readonly ImageAnnotation[]
   scale: number
   selectedId: string | undefined
-  /** Without it the arrows ignore the pointer. */
+  /** When this is `undefined`, the arrows ignore the pointer. */
   onPress: ((id: string, event: PointerEvent) => void) | undefined
 }) {
   return (

@@ -34,7 +34,7 @@ export function AnnotationToolbar({
   onToolChange: (tool: AnnotationTool) => void
   /** `undefined` while nothing is selected. */
   onDelete: (() => void) | undefined
-  /** `undefined` until the image has loaded. */
+  /** The zoom controls; `undefined` until the image has loaded. */
   zoom: { scale: number; to: (scale: number) => void; fit: () => void } | undefined
   disabled: boolean
 }) {

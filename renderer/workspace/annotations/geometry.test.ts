@@ -43,7 +43,7 @@ test.each([
     58,
     ['一二三四五六七', '八'],
   ],
-])('lays out a note of %s', (_, text, image, width, height, lines) => {
+])('lays out a note with %s', (_, text, image, width, height, lines) => {
   const box = noteBoxLayout(text, image)
   expect(box.width).toBeCloseTo(width)
   expect(box.height).toBeCloseTo(height)

@@ -16,7 +16,7 @@ export function ArtworkVersions({ images, selectedId, onSelect }: ArtworkVersion
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new selection may be out of view
   useEffect(() => {
     const element = strip.current!
-    // Fires once immediately and again whenever the pane is resized.
+    // The observer fires once immediately and again whenever the pane is resized.
     const observer = new ResizeObserver(() => {
       const selectedButton = element.querySelector('[aria-pressed="true"]')
       selectedButton?.scrollIntoView({ block: 'nearest', inline: 'nearest' })

@@ -34,7 +34,7 @@ export function bindOperations(workspace: Workspace) {
     editComposerText: (composerText: string) => store.setState({ composerText }),
     sendComposer: bind(sendComposer),
     /**
-     * Unlike the other operations it rejects, so that the upload queue can name the failed file.
+     * This operation rejects on failure, so that the upload queue can name the failed file.
      */
     uploadComposerFile: bind(uploadComposerFile),
     removeComposerAsset: bind(removeComposerAsset),

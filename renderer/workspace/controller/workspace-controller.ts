@@ -22,10 +22,10 @@ import { openPath } from './updates/open-project'
 export interface AgentWorkspaceController {
   readonly store: StoreApi<WorkspaceState>
   readonly operations: WorkspaceOperations
-  /** Subscribes to the service and the host until `stop`. It can be called again afterward. */
+  /** Subscribes to the service and the host until `stop`. A stopped controller can restart. */
   start(): void
   stop(): void
-  /** Call it when the page's path or query changes. */
+  /** Must be called when the page's path or query changes. */
   visit(path: string): void
 }
 
@@ -62,7 +62,7 @@ export function createWorkspaceController(
     store,
     operations: bindOperations(workspace),
     start() {
-      // Clearing waits for `start`: React may run the state initializer twice.
+      // Recovery state is cleared here, not on creation: React may run the state initializer twice.
       if (store.getState().restored) clearRecoveryState()
       page.document.addEventListener('orvanta:update-prepare', onPrepareUpdate)
       unsubscribers = [

@@ -18,7 +18,7 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
       page: { document, window },
     }),
   )
-  // A layout effect starts it, so that cached data is there for the first paint.
+  // The controller starts in a layout effect, so that the first paint has the cached data.
   useLayoutEffect(() => {
     controller.start()
     return controller.stop

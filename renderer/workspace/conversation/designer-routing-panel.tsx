@@ -99,7 +99,7 @@ function Recommendation(props: {
   const cautions = [risk && `需核对：${risk}`, ...(questions ?? []).slice(0, 2)].filter(Boolean)
   return (
     <li>
-      {/* Covers the cell instead of wrapping it, because the toggle inside is a button too. */}
+      {/* The button overlays the item: wrapping it would nest the toggle, another button. */}
       <button
         type="button"
         aria-label="使用这位设计师"

@@ -12,7 +12,7 @@ interface ReasonDisclosureProps {
   className?: string
 }
 
-/** Text clamped to `lines`, with a toggle if it overflows. Key it by the text. */
+/** Text clamped to `lines`, with a toggle if it overflows. Use the text as the React `key`. */
 export function ReasonDisclosure({ text, lines, label, className = '' }: ReasonDisclosureProps) {
   const paragraph = useRef<HTMLParagraphElement>(null)
   const [open, setOpen] = useState(false)

@@ -12,7 +12,7 @@ import type { DeliveryGroup, ImageGroup } from './image-group'
 
 interface ProjectImages {
   readonly variants: readonly ImageVariant[]
-  /** Oldest first. */
+  /** The local generations, oldest first. */
   readonly localImages: readonly LocalGeneration[]
   readonly localJobs: readonly LocalImageJob[]
   readonly apiBaseUrl: string
@@ -124,7 +124,7 @@ function revisions(entries: readonly GroupableImage[]): DeliveryGroup[] {
     }))
 }
 
-/** 0 if no time is known. */
+/** The earliest time among the images; 0 if none is known. */
 function earliestTime(entries: readonly GroupableImage[]): number {
   const times = entries.map(({ time }) => time).filter(Boolean)
   return times.length > 0 ? Math.min(...times) : 0

@@ -14,7 +14,7 @@ import { planNumber } from './prompt-key'
 interface DirectionCardProps extends DirectionView {
   /** The last local job ended with an unknown outcome. */
   unconfirmed: boolean
-  /** False while a failed job's row has the primary button. */
+  /** Whether the generate button is primary; false while a retry or recharge is offered. */
   isNextStep: boolean
   onGenerate: (directionId: string) => void
 }

@@ -17,7 +17,7 @@ test.each<[string, StoredImageSpec | null, string | undefined]>([
   ['unknown values', spec('8K', '7:5'), '1440x2560'],
   ['missing size', spec('1K', '21:9'), '1512x648'],
   ['null size', spec('1K', '4:5', null, null), '896x1120'],
-  ['too large and missing', spec('4K', '1:1', 9000), '8192x4096'],
+  ['width too large and height missing', spec('4K', '1:1', 9000), '8192x4096'],
   ['too small', spec('2K', '16:9', 100, 100), '512x512'],
   ['a size that matches no ratio', spec('2K', '3:4', 1000, '1400.9'), '1000x1400'],
   ['custom size as strings', spec('2K', 'custom', '0', '20000'), '1x8192'],

@@ -19,6 +19,6 @@ test.each([
   { steps: ['/a', '/b', '/c', '<', '<', '/d'], entries: ['/a', '/d'], index: 1 },
   { steps: ['/a', '/open', '=/doc'], entries: ['/a', '/doc'], index: 1 },
   { steps: ['/a', '/b', '=/a'], entries: ['/a'], index: 0 },
-])('$steps', ({ steps, entries, index }) => {
+])('builds the history for the steps $steps', ({ steps, entries, index }) => {
   expect(historyAfter(...steps)).toEqual({ entries, index })
 })

@@ -39,7 +39,7 @@ export function useClientUpdate(
       (initial) => {
         if (!isSuperseded) setState(initial)
       },
-      () => {}, // The next state change delivers it anyway.
+      () => {}, // The subscription delivers the state on its next change.
     )
     return () => {
       isSuperseded = true

@@ -2,7 +2,7 @@ import type { Ref } from 'react'
 import { ATTACHMENT_ACCEPT } from './attachment-kinds'
 
 interface AttachmentFileInputProps {
-  /** Call `click()` on it to open the file dialog. */
+  /** Call `click()` on the input to open the file dialog. */
   ref: Ref<HTMLInputElement>
   onFiles: (files: File[]) => void
 }

@@ -11,7 +11,7 @@ const KEY = 'orvanta.desktop.agent.draft'
 const AgentDraftSchema = v.object({
   brief: v.string(),
   designerId: maybeString,
-  /** Set only if the user changed it. */
+  /** Set only if the user changed the image spec. */
   imageSpec: maybe(
     v.pipe(
       StoredImageSpecSchema,

@@ -6,7 +6,7 @@ import './trigger-chip.css'
 type TriggerChipProps = Omit<ComponentProps<'button'>, 'type'> & {
   icon: LucideIcon
   open: boolean
-  /** Omit it for a chip that only displays a value. */
+  /** Shows a chevron. A chip that only displays a value has none. */
   chevron?: boolean
   children: ReactNode
 }

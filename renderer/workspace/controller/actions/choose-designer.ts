@@ -40,7 +40,7 @@ export async function chooseDesigner(
   }
   const direct = mode === 'direct'
   const token = direct ? evaluation?.direct_generation_token || undefined : undefined
-  // With defaults, the response carries the designer's image spec and the composer adopts it.
+  // With `useDefaults`, the response carries the designer's image spec and the composer adopts it.
   const useDefaults = brief.useDesignerDefaultImageSpec && !state.imageSpecTouched
   const spec = useDefaults ? state.imageSpec : commitImageSpec(workspace)
 

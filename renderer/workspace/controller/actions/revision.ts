@@ -164,7 +164,7 @@ async function reviseWithLocalModel(workspace: Workspace, revision: Revision): P
   })
 }
 
-/** The host already has local images; a server variant is sent with the request. */
+/** The request fields for the source image: a local image by id, a server variant as data. */
 async function sourceFields(
   { projectId, apiBaseUrl, modelChoice }: WorkspaceState,
   target: RevisionTarget,

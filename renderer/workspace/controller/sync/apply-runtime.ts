@@ -63,7 +63,7 @@ function stateFromProject(state: WorkspaceState, project: Project): Partial<Work
   }
 }
 
-/** The conversation changes caused by the job's state; `undefined` if that is unchanged. */
+/** The conversation changes caused by the job's state; `undefined` if the state is unchanged. */
 function conversationFromJob(
   conversation: LocalConversation,
   project: Project,

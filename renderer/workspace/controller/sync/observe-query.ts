@@ -17,7 +17,7 @@ export function observeQuery<Result, Data = Result>(
   return { observer, unsubscribe: observer.subscribe(listener) }
 }
 
-/** Most polls return the same data; skipping the update saves the subscribers' work. */
+/** Updates the store only if a value differs, since most polls return the same data. */
 export function setIfChanged({ store }: Workspace, change: Partial<WorkspaceState>): void {
   const state = store.getState()
   const keys = Object.keys(change) as (keyof WorkspaceState)[]

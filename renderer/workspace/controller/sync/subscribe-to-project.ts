@@ -93,7 +93,7 @@ export function subscribeToProjectFiles(workspace: Workspace, projectId: string)
   }
 }
 
-/** Returns a copy, oldest first; the sort is stable. */
+/** Returns a copy sorted oldest first; the sort is stable. */
 function sortLocalGenerationsByTime(generations: readonly LocalGeneration[]): LocalGeneration[] {
   return generations.toSorted((a, b) => parseServerTime(a.createdAt) - parseServerTime(b.createdAt))
 }

@@ -6,7 +6,10 @@ import { withConversation } from './conversation'
 import { withRestoredInput } from './restore-input'
 import { withoutRevision } from './revision-source'
 
-/** A path without a project id returns to the new brief only if one is pending or has failed. */
+/**
+ * Opens the path's project. A path without a project id opens the new brief, but only if a
+ * submitted brief is pending or has failed.
+ */
 export function openPath(workspace: Workspace, path: string): void {
   const projectId = queryParameter(path, 'project_id')
   const brief = localConversation(workspace.store.getState(), NEW_BRIEF).pendingMessage

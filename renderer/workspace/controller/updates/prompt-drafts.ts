@@ -44,7 +44,7 @@ export function markPromptsSaved(
   })
 }
 
-/** This page changed the manifest itself, so the user's edits are not in conflict with it. */
+/** Rebases prompt edits onto a manifest that this page changed, so that they do not conflict. */
 export function rebasePromptEdits({ store }: Workspace, before: Project, after: Project): void {
   const { promptEditBase, projectId } = store.getState()
   if (projectId !== after.id || !promptEditBase) return

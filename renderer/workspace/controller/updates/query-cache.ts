@@ -29,7 +29,8 @@ export function setOpenProject(workspace: Workspace, project: Project): void {
 }
 
 /**
- * Also call it after a failed request: the service may have acted and only the response was lost.
+ * Refetches the runtime. A failed request needs this too: the service may have acted, with only
+ * the response lost.
  */
 export function refetchRuntime({ queryClient }: Workspace, projectId: string): Promise<void> {
   return queryClient.invalidateQueries({ queryKey: runtimeKey(projectId) })

@@ -2,7 +2,7 @@ import type { Workspace } from '../state/workspace'
 import type { SentInput, WorkspaceState } from '../state/workspace-state'
 import { withConversation } from './conversation'
 
-/** Applied when the input is sent, so that text typed while the request is pending is kept. */
+/** The composer is cleared on send, not on success, so that text typed in between is kept. */
 export const EMPTY_COMPOSER: Pick<WorkspaceState, 'composerText' | 'composerAssets'> = {
   composerText: '',
   composerAssets: [],

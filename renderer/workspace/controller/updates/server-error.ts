@@ -4,7 +4,7 @@ import type { Workspace } from '../state/workspace'
 import { addErrorMessage, updateConversation } from './conversation'
 import { refetchRuntime } from './query-cache'
 
-/** Insufficient credits get their own row, with a recharge button. */
+/** Shows the error in the conversation. Insufficient credits get a row with a recharge button. */
 export function showServerError(
   workspace: Workspace,
   projectId: string,

@@ -83,7 +83,7 @@ describe('clarification answers', () => {
     )
   })
 
-  test('are matched to their question despite colons and spacing', () => {
+  test('answers are matched to their question despite colons and spacing', () => {
     const answers = parseClarificationAnswers('比例：横还是竖？： 竖\n用途 :海报\r\n谢谢', [size])
     expect([...answers]).toEqual([
       ['比例：横还是竖？', '竖'],
@@ -91,7 +91,7 @@ describe('clarification answers', () => {
     ])
   })
 
-  test("belong to the preceding questions until the designer's next message", () => {
+  test("answers belong to the preceding questions until the designer's next message", () => {
     const messages = [
       ['designer', 'clarification_questions', ''],
       ['user', 'clarification_skipped', '跳过'],

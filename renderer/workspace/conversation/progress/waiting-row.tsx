@@ -105,7 +105,7 @@ function statusText(status: WorkflowJobStatus | undefined): string {
   return status === 'cancel_requested' ? '正在安全取消' : '正在处理'
 }
 
-/** Whole seconds since `start` (epoch milliseconds); 0 and no timer without one. */
+/** Whole seconds since `start` (epoch milliseconds). Without `start`, returns 0. */
 function useElapsedSeconds(start: number | undefined): number {
   const [now, setNow] = useState(Date.now)
   useEffect(() => {

@@ -25,7 +25,7 @@ export interface WorkspaceComposerProps extends ComposerSize {
   annotationEditor?: AnnotationComposerSlot
 }
 
-/** Connects the composer to the store. Typing re-renders only this and the open questions. */
+/** Connects the composer to the store. Typing re-renders only it and the open questions. */
 export function WorkspaceComposer({ annotationEditor, ...size }: WorkspaceComposerProps) {
   const operations = useWorkspaceOperations()
   const composer = useWorkspace(composerState)

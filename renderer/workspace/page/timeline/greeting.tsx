@@ -19,7 +19,7 @@ export function Greeting() {
   }
   if (hasDesignerId) return null
   return (
-    // This is delayed because the designers may still be loading.
+    // The error is delayed because the designers may still be loading.
     <div className="ov-delayed">
       <InlineAlert tone="error" plain>
         请从首页或工作台选择设计师后进入。

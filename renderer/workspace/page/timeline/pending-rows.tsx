@@ -39,7 +39,7 @@ export function PendingRows() {
   )
 }
 
-/** `WorkflowRows` already shows the progress, or that the connection is lost. */
+/** Whether `WorkflowRows` already shows the progress or a lost connection. */
 function hasWorkflowRow(state: WorkspaceState): boolean {
   return isServerJobActive(state) || isLocalBusy(state) || state.runtime.failed
 }

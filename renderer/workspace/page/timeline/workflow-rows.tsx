@@ -122,7 +122,7 @@ function JobProgressRow() {
   )
 }
 
-/** Shown until the host's job card replaces it. */
+/** The waiting row of a local generation, shown until the host's job card replaces it. */
 function LocalSubmissionRow() {
   const startedAt = useWorkspace(localSubmissionStart)
   const generatedCount = useWorkspace((state) => localInitialImages(state).length)
