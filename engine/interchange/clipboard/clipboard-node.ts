@@ -55,8 +55,8 @@ export function toNodeRecord(
 }
 
 /**
- * Skips a record of an unknown type with its subtree. Throws on a text picture that is no Base64
- * and on a tree that is too deep.
+ * Skips a record of an unknown type with its subtree. Throws on a `textPicture` that is not valid
+ * Base64 and on a tree that is too deep.
  */
 export function readClipboardNodes(records: readonly unknown[], depth = 0): ClipboardNode[] {
   return records.flatMap((record) => {

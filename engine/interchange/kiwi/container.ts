@@ -17,7 +17,7 @@ export interface FigKiwiParts {
 
 type ZstdDecompressor = (frame: Uint8Array) => Uint8Array
 
-/** The lenient reader of the clipboard: a chunk that overruns the input is cut short. */
+/** The lenient reader for clipboard data: it truncates a chunk that overruns the input. */
 export function readFigKiwiContainer(bytes: Uint8Array): Uint8Array[] | null {
   if (!startsWith(bytes, MAGIC)) return null
   const chunks: Uint8Array[] = []
@@ -29,7 +29,7 @@ export function readFigKiwiContainer(bytes: Uint8Array): Uint8Array[] | null {
   return chunks.length >= 2 ? chunks : null
 }
 
-/** The strict reader of files: it throws on a chunk that overruns the input. */
+/** The strict reader for files: it throws on a chunk that overruns the input. */
 export function parseFigKiwiContainer(
   bytes: Uint8Array,
   decompressZstd: ZstdDecompressor,
@@ -54,7 +54,7 @@ export function parseFigKiwiContainer(
   return { schemaDeflated, dataRaw, version: readWord(bytes, VERSION_OFFSET) }
 }
 
-/** The magic decides: fflate accepts some zstd frames as DEFLATE and returns garbage. */
+/** Checks the magic first: fflate accepts some zstd frames as DEFLATE and returns garbage. */
 export async function decompressFigChunk(chunk: Uint8Array): Promise<Uint8Array> {
   return isZstdFrame(chunk) ? (await import('fzstd')).decompress(chunk) : inflateSync(chunk)
 }

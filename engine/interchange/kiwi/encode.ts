@@ -55,7 +55,7 @@ function writeValue(buffer: ByteBuffer, field: KiwiField, value: unknown): void 
   }
 }
 
-/** False when the value is not of the type. */
+/** Returns false when the value does not match the type. */
 function writeNative(buffer: ByteBuffer, type: NativeType, value: unknown): boolean {
   if (type === 'bool' && typeof value === 'boolean') buffer.writeByte(Number(value))
   else if (type === 'byte' && typeof value === 'number') buffer.writeByte(value)

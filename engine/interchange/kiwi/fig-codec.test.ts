@@ -31,7 +31,7 @@ describe('codec', () => {
     blobs: [{ bytes: Uint8Array.of(1, 2) }],
   }
 
-  test("reads what kiwi's compiler writes, and the other way round", () => {
+  test("interoperates with kiwi's compiled codec in both directions", () => {
     expect(codec.decodeMessage(reference.encodeMessage(message))).toEqual(message)
     expect(reference.decodeMessage(codec.encodeMessage(message))).toEqual(message)
   })

@@ -113,7 +113,7 @@ function splitClass(source: ConvertedClass | undefined, prefix: string): SplitCl
   return suffix ? { source, suffix } : undefined
 }
 
-/** A class with a variant, an important marker or a minus has no such prefix, and never merges. */
+/** Undefined without the prefix, so a class with a variant, "!" or a minus never merges. */
 function stripClassPrefix(className: string, prefix: string): string | undefined {
   return className.startsWith(`${prefix}-`) ? className.slice(prefix.length + 1) : undefined
 }

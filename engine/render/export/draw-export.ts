@@ -14,12 +14,12 @@ interface ExportView {
   supersampling: number
 }
 
-/** Double size gives smoother edges; for a large image it takes too much time and memory. */
+/** Supersampling at 2× smooths edges, but takes too much time and memory for a large image. */
 export function supersamplingFor({ width, height }: Size): number {
   return width * height <= MAX_SUPERSAMPLED_PIXELS ? 2 : 1
 }
 
-/** Draws the view on the target and returns it; null when there is no memory to supersample. */
+/** Draws the view and returns `target`; null when there is no memory to supersample. */
 export function drawExport(
   library: GraphicsLibrary,
   target: Surface,

@@ -44,8 +44,8 @@ interface RasterRenderer {
 }
 
 /**
- * Renders the nodes on a transparent ground and encodes the image. Null when there is nothing to
- * draw or memory or the encoder fails; throws when a node is not on the page.
+ * Renders the nodes on a transparent background and encodes the image. Null when there is nothing
+ * to draw, memory runs out or encoding fails. Throws when a node is not on the page.
  */
 export function exportRaster(
   library: GraphicsLibrary,

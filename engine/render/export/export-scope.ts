@@ -68,7 +68,7 @@ function withMainComponents(graph: SceneGraph, ids: Set<NodeId>): Set<NodeId> {
   return ids
 }
 
-/** Follows instances of instances; null for any other node. */
+/** An instance's main component, through instances of instances. Null for a non-instance. */
 function mainComponentOf(graph: SceneGraph, id: NodeId): NodeId | null {
   const componentOf = (nodeId: NodeId) => {
     const node = graph.getNode(nodeId)

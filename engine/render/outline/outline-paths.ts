@@ -26,7 +26,7 @@ import {
 
 const DEFAULT_LINE_WEIGHT = 1
 
-/** A flattened shape that has only a stroke stays hollow; as an operand it counts with its interior. */
+/** A stroke-only shape stays hollow when flattened, but includes its interior as an operand. */
 type Purpose = 'flatten' | 'operand'
 
 /** The combination of a BOOLEAN_OPERATION node's visible children. The caller deletes the path. */

@@ -31,7 +31,7 @@ test('the ruler step is the smallest round distance of at least 100 pixels', () 
   expect([1, 0.3, 2, 3, 0.01, 256].map(rulerStep)).toEqual([100, 500, 50, 50, 10_000, 0.5])
 })
 
-test('major ticks carry the numbers of the view', () => {
+test('major ticks are labeled with page coordinates', () => {
   const { rgbaAt, texts } = drawRulers({ panX: 250 })
   expect(texts).toBe('-200 -100 0 100 100 200 300 400')
   const hasTick = (x: number, y: number) => rgbaAt(x, y)[0]! > BAND[0]!

@@ -26,7 +26,7 @@ const NUMBER_GAP = 2
 /** Numbers this close to an edge of the selection make way for its badge. */
 const BADGE_CLEARANCE = 30
 const BADGE = { top: 3, height: 14, paddingX: 3, radius: 2 }
-/** How much farther from the canvas edge the left ruler's texts stand than the top ruler's. */
+/** The left ruler's texts are this much farther from the canvas edge than the top ruler's. */
 const VERTICAL_TEXT_SHIFT = { number: 3, badge: 1 }
 
 const TICKS_PER_STEP = 5

@@ -20,7 +20,7 @@ export function hasBoundVariables(node: SceneNode): boolean {
 }
 
 function boundVariableId(node: SceneNode, list: PaintList, index: number): string | undefined {
-  // This check comes first: building the key for every paint of every node shows in frame times.
+  // The check avoids building a key for every paint of every node, which slows frames measurably.
   return hasBoundVariables(node) ? node.boundVariables[`${list}/${index}/color`] : undefined
 }
 

@@ -52,7 +52,7 @@ function closedOutline({ vertices, segments }: VectorNetwork): Point[] | null {
 const direction = (from: Point, to: Point) => Math.atan2(to.y - from.y, to.x - from.x)
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
 
-/** Long, thin and of roughly even width. */
+/** Whether the outline is long, thin and of roughly even width. */
 function isBand(outline: readonly Point[]): boolean {
   const side = outline.slice(0, outline.length / 2)
   const widths = side.map((point, index) => distanceBetween(point, outline.at(-1 - index)!))

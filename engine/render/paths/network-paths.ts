@@ -102,7 +102,7 @@ export function appendLoop(
   sink.close()
 }
 
-/** Follows unvisited segments from the vertex for as long as there is one, and marks them. */
+/** Walks unvisited segments from the vertex until a dead end, and adds them to `visited`. */
 export function walkUnvisited(
   segments: readonly VectorSegment[],
   incident: ReadonlyMap<number, readonly number[]>,

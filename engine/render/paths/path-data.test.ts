@@ -72,7 +72,7 @@ test.each([
   ['M0 0H9V9ZH-9', ['M0 0L9 0L9 9L0 0ZM0 0L-9 0'], 4, 1],
   ['M0 0H9M0 5H9', ['M0 0L9 0M0 5L9 5'], 4, 0],
   ['M0 0 L10 0 L', [], 0, 0],
-])('%s becomes a network and text again', (data, written, vertexCount, regionCount) => {
+])('%s round-trips through a vector network', (data, written, vertexCount, regionCount) => {
   const parsed = pathDataToVectorNetwork(data)
   expect([vectorNetworkToPathData(parsed), parsed.vertices.length, parsed.regions.length]).toEqual([
     written,
@@ -109,7 +109,7 @@ test('segments are walked in whichever direction continues the path', () => {
   ).toEqual(['M0 0L1 0M3 0L4 0'])
 })
 
-test('branches are written after the regions, and run on through a junction as drawn', () => {
+test('branches are written after the regions, in segment order at a junction', () => {
   const parsed = pathDataToVectorNetwork('M0 0H1V1ZM2 5H9M6 2L9 5L6 8')
   parsed.regions[0]!.loops.length = 1
   expect(vectorNetworkToPathData(parsed)).toEqual(['M0 0L1 0L1 1L0 0Z', 'M2 5L9 5M6 2L9 5L6 8'])

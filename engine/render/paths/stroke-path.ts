@@ -76,8 +76,8 @@ export function branchChains({ segments, regions }: VectorNetwork): number[][] {
 }
 
 /**
- * The segment that continues the one at `index` through the vertex. At a junction only the segment
- * drawn next does, so that an arrow's shaft doesn't take the join from its head.
+ * The segment that continues the one at `index` through the vertex. At a junction only segment
+ * `index + 1` qualifies, so that an arrow's shaft doesn't join with one side of its head.
  */
 function continuation(
   segments: readonly VectorSegment[],

@@ -27,7 +27,7 @@ export function commandsBlobToPathData(blob: Uint8Array, decimals = DEFAULT_DECI
   return data
 }
 
-/** One text per region, then one of the segments that belong to no region, if there are any. */
+/** One path string per region, plus one for the segments outside all regions, if any. */
 export function vectorNetworkToPathData(
   network: VectorNetwork,
   decimals = DEFAULT_DECIMALS,

@@ -42,7 +42,7 @@ export interface RetainedBacking {
   sceneBackingBuild: SceneBackingBuild | null
   /** Disables the backing until the on-screen surface is replaced. */
   sceneBackingAllocationFailed: boolean
-  /** The last frame showed a scaled image, so another must follow. */
+  /** Whether the last frame showed a scaled image, so that a sharp frame must follow. */
   needsCrispRender: boolean
 }
 

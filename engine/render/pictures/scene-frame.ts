@@ -5,7 +5,7 @@ import { recordPicture } from '../library/record-picture'
 import type { Camera, WorldViewport } from '../scene/camera'
 import type { ScenePass } from '../scene/scene-pass'
 
-/** A cached drawing of the page is valid while these equal the frame's. */
+/** A cached drawing of the page is valid while its keys equal the current frame's. */
 export interface SceneKeys {
   pageId: NodeId
   sceneVersion: number

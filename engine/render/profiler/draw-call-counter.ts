@@ -32,7 +32,7 @@ export class DrawCallCounter {
     this.originals = null
   }
 
-  /** Returns the count so far. */
+  /** Resets the count and returns its previous value. */
   reset(): number {
     const { count } = this
     this.count = 0

@@ -10,8 +10,8 @@ import { ProfileStack } from './profile-stack'
 import { ProfilerHud } from './profiler-hud'
 
 /**
- * Measures one renderer's frames, for developers. Until it is shown or captures it only stores what
- * the frame reports: it reads no clock and leaves the WebGL context alone.
+ * Measures one renderer's frames, for developers. While hidden and not capturing, it only stores
+ * what the frame reports: it reads no clock and leaves the WebGL context alone.
  */
 export class RenderProfiler {
   enabled = false

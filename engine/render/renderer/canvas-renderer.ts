@@ -215,7 +215,7 @@ export class CanvasRenderer implements Camera {
 
   /**
    * Loads the nodes' fonts and lays out the root's subtree. Text is measured with this renderer
-   * until the result is called.
+   * until the returned function is called.
    */
   async prepareForExport(
     graph: SceneGraph,

@@ -24,7 +24,7 @@ import type { RenderProfiler } from '../profiler/render-profiler'
 import { applyViewport } from '../scene/camera'
 import { drawPageGuides } from '../scene/page-guides'
 
-/** What a canvas shows: page and overlays, the page alone, or the overlays on a transparent ground. */
+/** What a canvas shows: page and overlays, the page alone, or overlays on transparency. */
 export type RenderLayer = 'full' | 'scene' | 'overlays'
 
 export interface Frame extends SceneFrame {

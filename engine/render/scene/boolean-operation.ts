@@ -17,7 +17,7 @@ export function renderBooleanOperation(
   if (path) deleteAfter(path, () => drawResult(context, canvas, node, path))
 }
 
-/** Strokes are always centered. */
+/** Fills and strokes the path. Strokes are centered, whatever their alignment. */
 function drawResult(context: PaintContext, canvas: Canvas, node: SceneNode, path: Path): void {
   const { fillPaint, strokePaint } = context.paints
   forEachFill(context, canvas, node, node.fills, () => canvas.drawPath(path, fillPaint))

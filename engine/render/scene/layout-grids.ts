@@ -7,7 +7,7 @@ import type { PaintResources } from '../paint/paint-context'
 import { setPaintColor } from '../paint/paints'
 
 const DEFAULT_COLOR = { ...selectionColor, a: 0.1 }
-/** Imported numbers must not be able to hang a frame. */
+/** This limit keeps an imported grid with a huge count from hanging a frame. */
 const MAX_BARS = 10_000
 
 const optionalNumber = v.fallback(v.optional(v.number()), undefined)

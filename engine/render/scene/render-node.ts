@@ -70,7 +70,7 @@ export function renderNode(
   })
 }
 
-/** Masks are drawn by their parent, and the vector being edited by the overlays. */
+/** False for masks, which their parent draws, and for the vector being edited (an overlay). */
 function isDrawn({ overlay }: ScenePass, node: SceneNode): boolean {
   if (!node.visible || node.internalOnly || node.isMask) return false
   return overlay.nodeEditState?.nodeId !== node.id && !fontManager.isNodeBlocked(node.id)

@@ -32,7 +32,10 @@ export function renderShape(pass: ScenePass, canvas: Canvas, node: SceneNode): v
   canvas.drawPicture(entry.picture)
 }
 
-/** Only a change of the node itself invalidates its picture, so it must depend on nothing else. */
+/**
+ * Whether the node's picture can be cached. Only a change to the node itself invalidates the
+ * picture, so the drawing must depend on nothing else.
+ */
 function isSelfContained(node: SceneNode): boolean {
   const usesOtherData = node.fills.some(({ type }) => type === 'PATTERN' || type === 'IMAGE')
   return (

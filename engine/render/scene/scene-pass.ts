@@ -5,7 +5,7 @@ import type { PaintContext } from '../paint/paint-context'
 import type { WorldViewport } from './camera'
 import type { OverlayState } from './overlay-state'
 
-/** The recorded content of nodes with effects. `node` tells graphs with equal ids apart. */
+/** Pictures of nodes with effects. `node` detects a node with the same id in another graph. */
 export type NodePictureCache = Map<
   NodeId,
   { picture: SkPicture; node: SceneNode; fontGeneration: number }
@@ -15,7 +15,7 @@ export type NodePictureCache = Map<
 interface SceneStats {
   nodeCount: number
   culledCount: number
-  /** Something was sized in screen pixels, so a recording is valid only at this zoom. */
+  /** Whether something was sized in screen pixels, which ties a recording to this zoom. */
   dependsOnZoom: boolean
 }
 
@@ -26,7 +26,7 @@ export function createSceneStats(): SceneStats {
 /** One walk over a scene: a frame, a recording or an export. */
 export interface ScenePass extends PaintContext {
   readonly overlay: OverlayState
-  /** Nodes outside it are culled. */
+  /** Nodes outside this rectangle are culled. */
   readonly worldViewport: Readonly<WorldViewport>
   readonly zoom: number
   /** Null draws every node directly, for a graph whose changes nobody reports to the renderer. */

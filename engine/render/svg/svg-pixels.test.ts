@@ -55,7 +55,7 @@ function expectSameImage(svg: string, actual: Uint8Array): void {
   expect(countDifferentPixels(pixels, actual, CHANNEL_TOLERANCE)).toBeLessThan(MAX_DIFFERENT_PIXELS)
 }
 
-describe('an imported file looks like the file', () => {
+describe('an imported SVG matches the reference rendering', () => {
   const STOPS = '<stop stop-color="red"/><stop offset="1" stop-color="blue" stop-opacity=".6"/>'
   const WIDE = '<rect x="10" y="20" width="140" height="60" fill="url(#g)"/>'
   const TWO_SHAPES = '<circle cx="5" cy="5" r="5"/><rect x="6" width="4" height="3" fill="red"/>'

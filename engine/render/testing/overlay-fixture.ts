@@ -6,7 +6,7 @@ import { createScene, framePixels, type NodeSpec } from './scene-fixture'
 
 const MIN_INK_ALPHA = 30
 
-/** Draws the overlays of a scene alone, on a transparent ground. Pixels are in screen coordinates. */
+/** Draws only a scene's overlays, on transparency. Pixels are in screen coordinates. */
 export function overlayView(
   renderer: CanvasRenderer,
   specs: NodeSpec[],

@@ -8,8 +8,8 @@ function isHandle(value: unknown): value is Handle {
 }
 
 /**
- * Patches the library so that every object it hands out is noted. The result lists the class names
- * of those that are not deleted.
+ * Patches the library to track every object that it returns. The returned function lists the class
+ * names of the objects that have not been deleted.
  */
 export function trackLibraryObjects(library: GraphicsLibrary): () => string[] {
   const handles = new Set<Handle>()

@@ -17,7 +17,7 @@ export function createOverlayFont(
   size: number,
 ): Font {
   const font = new library.Font(typeface, size)
-  // Otherwise advances are rounded to whole pixels, which spaces small text unevenly.
+  // Without linear metrics, advances round to whole pixels, which spaces small text unevenly.
   font.setLinearMetrics(true)
   font.setSubpixel(true)
   return font
@@ -37,7 +37,7 @@ export class FallbackFonts {
     private readonly onDemandSettled: FontSettledCallback,
   ) {}
 
-  /** A font that has the character, set to the size. Without one, starts loading its script's. */
+  /** A font at `size` that has the character. If none has, starts loading one for its script. */
   fontFor(character: string, size: number): Font | undefined {
     const font = this.fontsByCharacter.get(character) ?? this.findFont(character)
     if (!font) {

@@ -58,7 +58,7 @@ function findMissingCharacters(resources: TextResources, node: SceneNode): strin
   )
 }
 
-/** Characters of no fallback script, such as emoji, are left out. */
+/** Omits characters that belong to no fallback script, such as emoji. */
 function groupByScript(
   node: SceneNode,
   characters: readonly string[],
@@ -72,7 +72,7 @@ function groupByScript(
   return groups
 }
 
-/** Larger subsets of the node's own web fonts come before fallback fonts. */
+/** The demands to try in order: larger subsets of the node's web fonts, then fallback fonts. */
 function coverageDemands(
   node: SceneNode,
   script: FallbackScript,

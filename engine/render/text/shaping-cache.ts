@@ -96,7 +96,7 @@ export class ShapingCache {
   }
 }
 
-/** Adding a loaded family to a fallback list changes paragraphs but not the font generation. */
+/** Includes the fallback lists, which can grow without a change in the font generation. */
 function currentFontVersion(): number {
   return (
     fontManager.generation() +

@@ -5,7 +5,7 @@ import type { SceneNode } from '../../document/records/scene-node'
 import { resolveTextDirection } from '../../document/text/text-direction'
 import { verticalTextOffset } from './paragraph/build-paragraph'
 
-/** The box of that size around the node's glyphs, which stay where they are drawn now. */
+/** A box of `size`, placed so that the node's glyphs stay where they are drawn now. */
 export function boxAroundText(node: SceneNode, size: Size, contentHeight: number): BoundsRect {
   const resized = { ...node, ...size }
   return placeBox(node, size, {
@@ -16,7 +16,7 @@ export function boxAroundText(node: SceneNode, size: Size, contentHeight: number
 }
 
 /**
- * The box of that size whose top-left corner is at `corner`, in the node's present coordinates.
+ * A box of the given size with its top-left corner at `corner`, in the node's current coordinates.
  * Rotation and flips apply about the center, so keeping `x` and `y` would not keep the corner.
  */
 export function placeBox(node: SceneNode, { width, height }: Size, corner: Point): BoundsRect {

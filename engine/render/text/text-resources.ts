@@ -12,14 +12,14 @@ import { ShapingCache } from './shaping-cache'
 
 /** One renderer's fonts: the overlay fonts and the text it has shaped. */
 export class TextResources {
-  /** The font manager owns it. */
+  /** The font manager owns this provider. */
   fontProvider: TypefaceFontProvider | null = null
   fontsLoaded = false
   /** The font manager's generation at the last `syncFontGeneration`. Cached pictures carry it. */
   fontGeneration = 0
   onFontResolutionSettled: FontSettledCallback | undefined
 
-  /** The typeface of the overlay fonts. They are null until `loadFonts`, and if that finds none. */
+  /** The overlay fonts' typeface. Null, like those fonts, until `loadFonts` finds one. */
   uiTypeface: Typeface | null = null
   textFont: Font
   labelFont: Font | null = null

@@ -30,7 +30,7 @@ export function formatClipboardHtml(meta: FigmaClipboardMeta, container: Uint8Ar
   )
 }
 
-/** Null when the HTML holds no such data or the data is damaged. Rejects on broken metadata. */
+/** Null when the HTML holds no .fig data or the data is damaged. Rejects on broken metadata. */
 export async function readFigmaClipboardHtml(html: string): Promise<FigmaClipboardContent | null> {
   const metadata = /\(figmeta\)(.*?)\(\/figmeta\)/.exec(html)?.[1]
   const buffer = /\(figma\)(.*?)\(\/figma\)/s.exec(html)?.[1]

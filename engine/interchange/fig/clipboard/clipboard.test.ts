@@ -244,7 +244,7 @@ describe('imported nodes', () => {
     return { graph, copy, idOf: (name: string) => findNode(graph, name).id }
   }
 
-  test('unedited, they keep their GUID, order key and what the engine does not model', async () => {
+  test('an unedited node keeps its GUID, order key and unmodeled fields', async () => {
     const effects = [{ type: 'NOISE', density: 0.5 }]
     const kept = { effects, key: 'k', stackMode: 'VERTICAL', stackPadding: 4, transform: at(1, 2) }
     const original = change(1, 'FRAME', kept)

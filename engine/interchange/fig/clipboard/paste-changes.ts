@@ -72,8 +72,8 @@ export function nodeChangesToScene(
 }
 
 /**
- * Instance resolution runs over a whole graph. In the document itself it would reset the fills and
- * sizes that the user has overridden in other instances.
+ * A scratch graph to resolve the pasted instances in. Resolution runs over a whole graph, so in the
+ * document itself it would reset the fills and sizes overridden in other instances.
  */
 function createStagingGraph(document: SceneGraph): SceneGraph {
   const staging = new SceneGraph()

@@ -108,7 +108,7 @@ function findMissingComponents(graph: SceneGraph, nodes: readonly SceneNode[]): 
   return outermostNodes(graph, existingNodes(graph, missingIds))
 }
 
-/** The text nodes in the order of their changes. */
+/** Copies of the subtree's text nodes, in export order. */
 function exportedTexts(graph: SceneGraph, node: SceneNode): SceneNode[] {
   const below = exportedChildrenOf(graph, node).flatMap((child) => exportedTexts(graph, child))
   return node.type === 'TEXT' ? [{ ...node }, ...below] : below

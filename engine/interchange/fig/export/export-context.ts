@@ -33,7 +33,7 @@ export interface FigExportContext {
   exportedNodeIds: Set<NodeId>
   componentPropertyDefinitionsById: ReadonlyMap<string, ComponentPropertyDefinition>
   glyphOutlines: GlyphOutlineProvider
-  /** Without it, texts get no derived text data. */
+  /** Texts get derived text data only when this map is set. */
   fontDigestMap?: FontDigests
   /** GUIDs by variable or collection id. */
   varIdToGuid?: ReadonlyMap<string, GUID>

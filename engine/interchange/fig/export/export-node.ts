@@ -132,7 +132,10 @@ function serializeType({ type, booleanOperation = 'UNION' }: SceneNode): NodeCha
   })
 }
 
-/** Reparenting a node, or resizing a rotated one, outdates its kept transform without an edit. */
+/**
+ * Whether the imported transform still matches the node's placement. Reparenting a node, or
+ * resizing a rotated one, makes the transform stale without marking it as edited.
+ */
 function placesNode(transform: KiwiMatrix, node: SceneNode): boolean {
   const kept = decomposeFigTransform({ size: { x: node.width, y: node.height }, transform })
   const offsets = [kept.x - node.x, kept.y - node.y, kept.rotation - node.rotation]

@@ -12,7 +12,7 @@ import { type FigExportContext, internBlob } from './export-context'
 const JUSTIFY_FIELDS = new Set(['stackJustify', 'stackPrimaryAlignItems', 'stackCounterAlign'])
 const CONSUMPTION_MAPS = new Set(['variableConsumptionMap', 'parameterConsumptionMap'])
 
-/** Values of other types use definitions that the built-in schema leaves empty. */
+/** The variable types that can be encoded. The others are empty in the built-in schema. */
 const WRITABLE_VARIABLE_TYPES = new Set<unknown>([
   'BOOLEAN',
   'FLOAT',
@@ -34,7 +34,7 @@ const NEVER_MERGED = [
   ...CONSUMPTION_MAPS,
 ]
 
-/** The node's own fields hold only part of these, so the unedited raw value wins. */
+/** A node models these fields only in part, so their unedited raw values win. */
 const PREFERRED_RAW_FIELDS = new Set([
   'fillPaints',
   'strokePaints',
@@ -75,7 +75,7 @@ function isWritableConsumption(entry: unknown): boolean {
   return WRITABLE_VARIABLE_TYPES.has(dataType) || (isRecord(value) && 'propRefValue' in value)
 }
 
-/** Kept lists were decoded as lists of this type. */
+/** The cast is safe as long as `T` is the type that the raw list was decoded as. */
 export function encodeRawList<T>(list: readonly unknown[], context: FigExportContext): T[] {
   return list.map((entry) => encodeRawFigValue(entry, context) as T)
 }

@@ -31,7 +31,7 @@ export function serializeInstanceSymbolData(
   })
 }
 
-/** The kept entries, without the glyphs of texts that were edited since. */
+/** The imported `derivedSymbolData`, without the glyphs of texts edited since the import. */
 function liveDerivedSymbolData(context: FigExportContext, instance: SceneNode): NodeChange[] {
   const entries = encodeRawList<NodeChange>(instance.source.fig.derivedSymbolData, context)
   if (!entries.some(({ derivedTextData }) => derivedTextData)) return entries
@@ -96,7 +96,7 @@ function overridePathOf(
   return guids
 }
 
-/** The node of a component that a node inside an instance copies, through any copies in between. */
+/** The component's node that `copy` was cloned from, directly or through other clones. */
 function originalOf(graph: SceneGraph, copy: SceneNode): SceneNode | undefined {
   const visited = new Set<SceneNode>()
   let node: SceneNode | undefined = copy
@@ -108,7 +108,10 @@ function originalOf(graph: SceneGraph, copy: SceneNode): SceneNode | undefined {
   return node
 }
 
-/** A swapped or refilled instance names its component, so its source is found by its position. */
+/**
+ * The node that this one was cloned from. A swapped or refilled instance links to its component
+ * instead, so its source is found by child index.
+ */
 function sourceOf(graph: SceneGraph, node: SceneNode): SceneNode | undefined {
   const source = graph.getMainComponent(node.id)
   if (source?.type === node.type) return source

@@ -20,7 +20,7 @@ export function bindPaintColorVariable(
   return { ...paint, colorVariableBinding: { variableID: variableGuid(context, variableId) } }
 }
 
-/** Paint bindings have no variable field, so all bindings also go into the engine's own entry. */
+/** Paint bindings have no `VariableField`, so all bindings also go into our own plugin data. */
 export function serializeVariableBindings(context: FigExportContext, node: SceneNode): NodeChange {
   const guidsByKey: Record<string, string> = {}
   const entries: VariableDataMapEntry[] = []

@@ -21,7 +21,7 @@ export interface PopulationDelta {
   populatedRootIds: NodeId[]
 }
 
-/** Wraps the graph's create, update and delete methods, since its events come too late. */
+/** Wraps the graph's mutating methods: its events fire too late to read the old values. */
 export function startChangeRecorder(graph: SceneGraph): ChangeRecorder {
   const before = new Map<NodeId, NodeChanges>()
   const created = new Set<NodeId>()

@@ -7,7 +7,7 @@ import { type ColorVariableResolver, importColor } from '../values/paint-color'
 
 const MAX_ALIAS_DEPTH = 10
 
-/** Resolves from the changes, since paints are imported before the graph has any variable. */
+/** Reads variables from the node changes: paints are imported before the graph has variables. */
 export function createColorVariableResolver(
   changeMap: ChangeMap,
   assetKeyMap: AssetKeyMap,

@@ -33,7 +33,7 @@ export function listInstanceIndex(graph: SceneGraph): [NodeId, NodeId[]][] {
   return Array.from(graph.instanceIndex, ([componentId, ids]) => [componentId, [...ids]])
 }
 
-/** The buffers that can be transferred: those that one of the snapshot's byte arrays fills. */
+/** The buffers to transfer: only those that a byte array of the snapshot spans completely. */
 export function snapshotTransferList(snapshot: GraphSnapshot): ArrayBuffer[] {
   const byteArrays = [
     ...snapshot.images.map(([, bytes]) => bytes),

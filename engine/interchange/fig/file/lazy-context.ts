@@ -32,13 +32,13 @@ export function getLazyFigImportContext(graph: SceneGraph): LazyFigImportContext
   return contexts.get(graph)
 }
 
-/** Null forgets the graph's client. */
+/** Passing null removes the graph's client. */
 export function setFigPopulationWorker(graph: SceneGraph, client: PopulationClient | null): void {
   if (client) clients.set(graph, client)
   else clients.delete(graph)
 }
 
-/** Release builds always populate in place. */
+/** Always false in release builds, which populate pages without a worker. */
 export function hasFigPopulationWorker(graph: SceneGraph): boolean {
   return import.meta.env.DEV && clients.has(graph) && contexts.has(graph)
 }

@@ -3,7 +3,7 @@ import type { NodeId } from '../../../document/records/node-id'
 import { resolveFigInstances } from '../instances/resolve-fig-instances'
 import { getLazyFigImportContext } from './lazy-context'
 
-/** Fills the instances under each root, once for a graph. True when any root was new. */
+/** Fills the instances under each root that is not populated yet. False if there was none. */
 export function populateLazyFigPages(graph: SceneGraph, ids: readonly NodeId[]): boolean {
   const context = getLazyFigImportContext(graph)
   if (!context) return false

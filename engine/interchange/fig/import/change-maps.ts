@@ -42,7 +42,7 @@ export function parentChangeOf(maps: ChangeMaps, guid: GuidText): NodeChange | u
   return maps.changeMap.get(maps.parentMap.get(guid) ?? '')
 }
 
-/** Sorts by position key; in an auto layout, equal keys go by their place along its axis. */
+/** Sorts by position key. In an auto layout, ties are broken by the main-axis offset. */
 export function sortFigChildren(
   children: GuidText[],
   parent: NodeChange,

@@ -46,7 +46,7 @@ test.each<[string, NodeChange, object]>([
     { minWidth: null, minHeight: 20, maxWidth: 0, maxHeight: null },
   ],
   [
-    "a set line height over the font's",
+    "an explicit line height instead of the font's",
     { fontSize: 82, lineHeight: { value: 1.5, units: 'RAW' }, derivedTextData: naturalLineHeight },
     { lineHeight: 123 },
   ],

@@ -12,7 +12,7 @@ const TEXT_STYLE_FIELDS = [
   'textCase',
 ] as const
 
-/** Writes into the change the values of the styles that it refers to. Lists are shared. */
+/** Assigns the referenced styles' values to the change. Arrays are shared, not copied. */
 export function applySharedStyles(
   changeMap: ChangeMap,
   change: NodeChange,

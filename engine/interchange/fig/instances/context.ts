@@ -21,7 +21,7 @@ export interface InstanceResolutionContext {
   activeNodeIds: Scope
   /** The run fails when the graph grows beyond this many nodes. */
   nodeLimit: number
-  /** The total of `countWork`. */
+  /** The work counted so far by `countWork`. */
   workSteps: number
   overrideKeyToGuid: Map<GuidText, GuidText>
   assetRefToGuid: Map<string, GuidText>

@@ -31,7 +31,7 @@ export function syncedFieldsFrom(
   }
 }
 
-/** Copies what an override can change, except where one has changed it on the target. */
+/** Copies the overridable fields, except those that an override has set on the target. */
 export function copyOverridableFields(
   context: InstanceResolutionContext,
   source: SceneNode,

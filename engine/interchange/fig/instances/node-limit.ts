@@ -13,8 +13,8 @@ const CLONES_PER_CHANGE = 1000
 /** Roughly the number of nodes that fit into a page's memory. */
 const MAX_CLONES = 1_000_000
 
-// An instance's weight counts each node once for every instance around it, as each may refill it.
-// Its limit grows with the imported layers that it is made of, so other changes don't raise it.
+// An instance's weight counts each node once per enclosing instance, as each may refill it. The
+// weight limit grows only with the instance's own imported layers, not with the rest of the file.
 const BASE_WEIGHT = 5000
 const WEIGHT_PER_LAYER = 1000
 const MAX_NESTED_INSTANCES = 32
@@ -28,7 +28,7 @@ export function assertWithinNodeLimit(count: number, limit: number): void {
   if (count > limit) throw new Error(`The instances expand to more than ${limit} nodes`)
 }
 
-/** Throws before a node is created. Swaps can add more, so refilling checks the limits too. */
+/** Checks the limits before any node is created. Swaps add nodes, so refilling checks again. */
 export function checkExpansion(graph: SceneGraph, rootIds: readonly NodeId[], limit: number): void {
   let count = graph.nodes.size
   function visit(id: NodeId): void {

@@ -3,7 +3,7 @@ import type { NodeId } from '../../../document/records/node-id'
 import type { Size } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
 
-/** Updates a node without recording an edit, so that its raw fields stay live. */
+/** Updates a node without recording an edit, so that its raw fields are still exported. */
 export function updateAsImport(graph: SceneGraph, id: NodeId, changes: Partial<SceneNode>): void {
   graph.preserveSourceMetadataDuring(() => graph.updateNode(id, changes))
 }

@@ -6,7 +6,7 @@ import { resolveMainComponent } from '../values/main-component'
 import { assertWithinNodeLimit } from './node-limit'
 import type { Scope } from './scope'
 
-/** Fills instances with clones of their sources. With roots, returns the ids under them. */
+/** Fills instances with clones of their sources. Given `rootIds`, returns their subtrees' ids. */
 export function populateEmptyInstances(
   graph: SceneGraph,
   nodeLimit: number,

@@ -52,7 +52,7 @@ export function fillInstance(
   if (activeNodeIds) for (const { id } of subtreeOf(graph, instance.id)) activeNodeIds.add(id)
 }
 
-/** Nodes that copied a deleted descendant of the instance now copy the one in its place. */
+/** Relinks the clones of the instance's deleted descendants to their replacements. */
 export function repointClones(
   context: InstanceResolutionContext,
   instanceId: NodeId,

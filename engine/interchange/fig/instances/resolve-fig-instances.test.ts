@@ -299,7 +299,7 @@ describe('limits', () => {
   const times = <T>(length: number, make: (index: number) => T) =>
     Array.from({ length }, (_, index) => make(index))
   const stars = (count: number) => times(count, (index) => change(5000 + index, 'STAR'))
-  /** Components 1 to `count` + 1. `hold` returns the children of one from the one before. */
+  /** Components 1 to `count` + 1. `hold` builds each one's children from the previous one's id. */
   const levels = (count: number, hold: (previous: number) => ChangeTree[]) => [
     symbol(1, change(99, 'STAR')),
     ...times(count, (index) => symbol(index + 2, ...hold(index + 1))),

@@ -63,7 +63,7 @@ function fieldsKeepingSize(component: SceneNode, instance: SceneNode): NodeChang
   }
 }
 
-/** A name that the user gave the instance stays. */
+/** The instance's new name; undefined when it keeps its name, as after a rename by the user. */
 function nameAfterSwap(
   graph: SceneGraph,
   instance: SceneNode,
@@ -75,7 +75,7 @@ function nameAfterSwap(
   return (oldName && isDefaultName && displayName(graph, component)) || undefined
 }
 
-/** A variant goes by the name of its set. */
+/** The component's name, or for a variant the name of its component set. */
 function displayName(graph: SceneGraph, component: SceneNode): string {
   const parent = graph.getNode(component.parentId ?? '')
   return parent?.type === 'COMPONENT_SET' ? parent.name : component.name

@@ -2,7 +2,7 @@ import type { SceneGraph } from '../../../document/graph/scene-graph'
 import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
 
-/** The children of both nodes by position, as far as both have them. */
+/** Pairs the two nodes' children by index, up to the length of the shorter list. */
 export function childPairs(
   graph: SceneGraph,
   a: SceneNode,

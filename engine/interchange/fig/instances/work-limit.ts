@@ -9,7 +9,7 @@ const BASE_STEPS = 2_000_000
 /** A design creates each node about once for each level of instances with overrides. */
 const STEPS_PER_NODE = 20 * STEPS.create
 
-/** Throws when the run has done far more work than a design with as many nodes needs. */
+/** Adds to the run's work count. Throws when it far exceeds what a design of this size needs. */
 export function countWork(
   context: InstanceResolutionContext,
   kind: keyof typeof STEPS,

@@ -57,7 +57,7 @@ export function documentChanges(...pages: ChangeTree[][]): NodeChange[] {
   })
 }
 
-/** Encodes with the kiwi library's own compiler, so that our decoder is not its own judge. */
+/** Encodes with the kiwi library's own compiler, so that tests don't rely on our encoder. */
 export function encodeContainer(nodeChanges: unknown[], schema: Schema = FigSchema): Uint8Array {
   const message = compileSchema(schema).encodeMessage({ nodeChanges })
   return writeFigKiwiContainer(deflateSync(encodeBinarySchema(schema)), message)

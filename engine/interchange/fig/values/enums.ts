@@ -73,7 +73,7 @@ export function importStyleType(value: string | undefined): SharedStyleType | un
   return oneOf(value, ['FILL', 'TEXT', 'EFFECT', 'GRID'])
 }
 
-/** The alignment of a stack's items as it is written: the format can't stretch them all. */
+/** Writes STRETCH as MIN: the format has no STRETCH alignment on a container. */
 export function exportCounterAlignItems(value: string | undefined): string | undefined {
   return value === 'STRETCH' ? 'MIN' : exportJustify(value)
 }

@@ -11,7 +11,7 @@ const OT_FLAG_FEATURES = [
   ['fontVariantSlashedZero', 'ZERO'],
 ] as const
 
-/** Field, value and the tags that it turns on. On export the last tag selects the row. */
+/** Each row is a field, a value and the tags it enables. Export finds a row by its last tag. */
 const OT_ENUM_FEATURES = [
   ['fontVariantNumericFigure', 'LINING', ['LNUM']],
   ['fontVariantNumericFigure', 'OLDSTYLE', ['ONUM']],
@@ -27,7 +27,7 @@ const OT_ENUM_FEATURES = [
   ['fontVariantCaps', 'TITLING', ['TITL']],
 ] as const
 
-/** Any other tag in a toggle list would make the message fail to encode. */
+/** The tags that the schema defines. Any other in a toggle list would fail to encode. */
 const TOGGLEABLE_TAGS: ReadonlySet<string> = new Set(
   FigSchema.definitions
     .find(({ name }) => name === 'OpenTypeFeature')

@@ -10,7 +10,7 @@ import type { KiwiVector } from '../../kiwi/values'
 // to the gradient's line in pixels, so the conversion depends on the node's size.
 
 const SLANT_TOLERANCE = 1e-9
-/** The least that the second row may add across the first, relative to the first's length. */
+/** The minimum for the second row's component perpendicular to the first, in first-row lengths. */
 const MIN_ROW_RATIO = 1e-3
 
 /** Undefined for a matrix that describes no gradient. */

@@ -1,4 +1,4 @@
-/** The format leaves an empty list out. */
+/** Undefined for an empty list, which the format omits. */
 export function nonEmpty<T>(list: T[] | undefined): T[] | undefined {
   return list?.length ? list : undefined
 }

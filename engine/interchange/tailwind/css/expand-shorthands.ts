@@ -18,7 +18,7 @@ import {
   expandTwoValueShorthand,
 } from './positional-shorthands'
 
-/** Replaces shorthands by their longhands, in one pass: "border" yields "border-width", whole. */
+/** Expands shorthands by one level: the "border-width" from "border" is not split into sides. */
 export function expandShorthands(declarations: readonly CssDeclaration[]): CssDeclaration[] {
   return declarations.flatMap(
     (declaration) =>

@@ -1,6 +1,6 @@
 import { collapseWhitespace } from './value-syntax'
 
-/** The first match wins. */
+/** Variants by media query pattern. The first match wins. */
 const MEDIA_VARIANTS: readonly (readonly [RegExp, string])[] = [
   [/min-width: ?640px/, 'sm'],
   [/min-width: ?768px/, 'md'],

@@ -12,7 +12,7 @@ const SNAP_AXES = new Map([
   ['inline', 'snap-x'],
 ])
 
-/** Counts, indices, ratios, grid placements and times. */
+/** Maps counts, indices, ratios, grid placements and durations to their classes. */
 export function mapMiscExactValue(declaration: CssDeclaration): string | undefined {
   const { property, value } = declaration
   const prefix = property === 'columns' ? 'columns' : ClassPrefixes.get(property)

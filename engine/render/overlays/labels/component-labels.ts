@@ -47,7 +47,7 @@ function drawSetIcon(canvas: Canvas, center: ScreenPoint, paint: Paint): void {
   }
 }
 
-/** A component that shows no label is still hit where its label would stand. */
+/** A component that shows no label is still hit where its label would be. */
 export function hitTestComponentLabel(
   query: LabelQuery,
   labels: LabelCache,

@@ -108,7 +108,7 @@ function entriesInView<Entry extends LabelEntry>(
   })
 }
 
-/** Where a page's sections and components stand, so that frames and hit tests don't walk the tree. */
+/** Caches section and component positions, so that drawing and hit tests don't walk the page. */
 export class LabelCache {
   private labels = noLabels()
   private cachedSceneVersion = -1

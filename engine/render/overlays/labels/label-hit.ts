@@ -16,7 +16,7 @@ export interface LabelQuery {
   font: Font | null
 }
 
-/** A label's extent in screen pixels, from the anchor to the right and rotated about it. */
+/** A label's box in screen pixels. It extends right from the anchor and rotates about it. */
 interface LabelBox {
   y: number
   height: number

@@ -5,7 +5,7 @@ import { roundTo } from '../../paths/write-path-data'
 import type { ExportContext } from './export-context'
 import type { Attributes } from './svg-element'
 
-/** Hexadecimal and without alpha in sRGB; in display-p3 a color function with the alpha. */
+/** The color as hex without alpha in sRGB, or as a color function with alpha in display-p3. */
 export function colorText({ colorSpace }: ExportContext, color: Color, opacity = 1): string {
   if (colorSpace === 'srgb') return colorToHex(color, 1)
   return cssColorText({ ...color, a: color.a * opacity }, { colorSpace })

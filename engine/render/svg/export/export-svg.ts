@@ -49,7 +49,7 @@ export function exportSvg(
   return xmlDeclaration ? XML_DECLARATION + svg : svg
 }
 
-/** The node with the position, rotation and flips that show it the same without its ancestors. */
+/** The node with its ancestors' transforms baked into its position, rotation and flips. */
 function placedOnPage(graph: SceneGraph, node: SceneNode): SceneNode {
   if (parentOf(node, graph)?.type === 'CANVAS') return node
   const matrix = absoluteTransform(node, graph)

@@ -1,6 +1,6 @@
 const INDENT = '  '
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-/** XML has no way to write these, and parsers reject a file that holds one. */
+/** XML cannot represent these characters, and parsers reject a file that contains one. */
 const ILLEGAL_CHARACTERS = /[^\t\n\r\x20-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu
 
 /** Attributes are written in this record's order; one without a value is left out. */

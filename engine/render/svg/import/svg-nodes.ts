@@ -61,7 +61,7 @@ export function addSvgVectorNodes(
   })
 }
 
-/** Where the vectors of an image node go: an unrotated node is cropped to their bounds. */
+/** The box for a vectorized image node: cropped to `content`, unless the node is rotated. */
 export function vectorizeContentBox(node: SceneNode, content: BoundsRect): SvgPlacement {
   const { x, y, width, height } = node
   const isSmaller =

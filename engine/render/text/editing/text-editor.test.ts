@@ -64,7 +64,7 @@ describe.each(['TOP', 'CENTER', 'BOTTOM'] as const)('aligned to the %s', (textAl
     ['مرحبا بكم\nمن', {}],
     ['große straße', { textCase: 'UPPER' }],
     ['', { textAlignHorizontal: 'RIGHT' }],
-  ])('a click on each caret of %j gives its offset again', (text, fields) => {
+  ])('a click on each caret of %j returns its offset', (text, fields) => {
     edit(text, { textAlignVertical, ...fields })
     const offsets = graphemeBoundaries(text)
     const clicked = offsets.map((offset) => {

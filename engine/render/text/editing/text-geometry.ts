@@ -28,7 +28,7 @@ export interface LaidOutText {
 
 export interface TextPosition {
   offset: number
-  /** Where a line wraps, one offset ends it and starts the next. Upstream means the end. */
+  /** At a line wrap, whether the offset means the upper line's end, not the next one's start. */
   isUpstream?: boolean
 }
 
@@ -40,7 +40,7 @@ export function positionAtPoint(text: LaidOutText, { x, y }: LocalPoint): TextPo
   return { offset, isUpstream: y < (caretRectAt(text, { offset })?.y0 ?? y) }
 }
 
-/** The library's hit test is off by one where a letter is drawn as several glyphs, as in Arabic. */
+/** Corrects the library's hit test, which is off by one for multi-glyph letters, as in Arabic. */
 function nearestCaretAround(text: LaidOutText, offset: number, { x, y }: LocalPoint): number {
   const distanceTo = (candidate: number) => {
     const caret = caretRectAt(text, { offset: candidate })

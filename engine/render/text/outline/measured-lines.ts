@@ -3,7 +3,7 @@ import type { SceneNode } from '../../../document/records/scene-node'
 import { fontManager } from '../../../fonts/font-manager'
 import { NOMINAL_LINE_HEIGHT } from '../paragraph/paragraph-style'
 
-/** The node's line height where no shaped line tells it. */
+/** The node's line height when no shaped line is available. */
 export function nominalLineHeight({ lineHeight, fontSize }: SceneNode): number {
   return lineHeight ?? Math.ceil(NOMINAL_LINE_HEIGHT * fontSize)
 }

@@ -57,7 +57,7 @@ function pieceAt(pieces: readonly TextPiece[], offset: number): TextPiece | unde
 }
 
 /**
- * Finds the font file behind a run's typeface. Identity does not tell, since the library clones a
+ * Finds the font file behind a run's typeface. Comparing identity fails, since the library clones a
  * typeface to apply variations. So this takes the first listed face, as the shaper did, that has
  * the same name and maps the run's character to the same glyph.
  */

@@ -54,7 +54,7 @@ export function buildParagraph(
   return paragraph
 }
 
-/** How far `textAlignVertical` moves content of that height down in the node's box. */
+/** How far `textAlignVertical` moves the content down in the node's box. */
 export function verticalTextOffset(node: SceneNode, contentHeight: number): number {
   const freeHeight = Math.max(0, node.height - contentHeight)
   if (node.textAlignVertical === 'CENTER') return freeHeight / 2

@@ -18,7 +18,7 @@ interface ParagraphLook {
   halfLeading: boolean
 }
 
-/** The line height in font sizes, where neither the node nor a shaped line tells it. */
+/** The line height as a multiple of the font size, when no node or shaped line provides one. */
 export const NOMINAL_LINE_HEIGHT = 1.2
 
 const ELLIPSIS = '…'

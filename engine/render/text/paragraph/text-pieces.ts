@@ -5,7 +5,7 @@ import { applyTextCase } from '../../../document/text/text-case'
 /** A stretch of the text in one style, as it is handed to the shaper. */
 export interface TextPiece {
   text: string
-  /** Absent between style runs. */
+  /** Absent for text that no style run covers. */
   style?: RunStyle
 }
 

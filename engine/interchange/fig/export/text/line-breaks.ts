@@ -25,7 +25,7 @@ export function glyphAdvances(
   return Array.from({ length: text.length }, () => ({ advance, commands: [] }))
 }
 
-/** Where each line after the first starts. None when the shaper has laid out the lines. */
+/** The start offset of each line after the first. Empty when there is a shaped layout. */
 export function lineBreakOffsets(
   node: SceneNode,
   glyphs: readonly GlyphRun[],

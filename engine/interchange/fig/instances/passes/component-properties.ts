@@ -124,7 +124,7 @@ function referencesAlongChain(
   }
 }
 
-/** A property named like the node switches its visibility. */
+/** Treats each property with the node's name as a reference that controls its visibility. */
 function referencesByName(
   { propNames }: InstanceResolutionContext,
   node: SceneNode,

@@ -40,7 +40,7 @@ function fitLoneChild(graph: SceneGraph, instance: SceneNode): void {
   if (!hasSameSize(size, child)) graph.updateNode(child.id, size)
 }
 
-/** Pins a cloned hairline in a centered auto layout to its source's place across the layout. */
+/** Pins a cloned divider in a centered auto layout to its source's cross-axis position. */
 function placeDivider(graph: SceneGraph, node: SceneNode): void {
   if (node.source.format || !node.name.endsWith('Divider')) return
   const [parent, source] = [parentOf(node, graph), graph.getMainComponent(node.id)]
@@ -59,7 +59,7 @@ function isHairline(thickness: number, length: number): boolean {
   return thickness <= MAX_DIVIDER_THICKNESS && length > thickness
 }
 
-/** A clone that stretches over its cloned parent takes the size derived for both. */
+/** Gives a STRETCH clone its derived size where that equals its cloned parent's derived size. */
 export function fixStretchedChildren({ graph, activeNodeIds }: InstanceResolutionContext): void {
   for (const node of nodesInScope(graph, activeNodeIds)) {
     const parent = parentOf(node, graph)

@@ -61,7 +61,7 @@ export function syncChildPlacement(graph: SceneGraph, scope: Scope): void {
   )
 }
 
-/** What a clone takes from a source that has the same text. */
+/** The fields that a clone inherits from a source with the same text. */
 export function textLookOf(source: SceneNode): NodeChanges {
   const glyphs = source.figmaDerivedTextGlyphs
   return {
