@@ -35,7 +35,7 @@ export async function mountLayerEditor(
   }: LayerEditorMountOptions,
 ): Promise<LayerEditorDisposer> {
   onStage('正在加载图片与字体目录…')
-  // Loads alongside the images and fonts; a failure is reported where it is awaited.
+  // The library loads alongside the images and fonts; a failure is reported where it is awaited.
   const graphicsLibrary = loadGraphicsLibrary()
   graphicsLibrary.catch(() => {})
   const [adapter, fontManifest] = await Promise.all([buildLayerGraph(document), loadFontManifest()])

@@ -7,7 +7,7 @@ import { compare, elapsedMs } from './compare'
 const CHILDREN_PER_FRAME = 10
 const FRAME_LEVELS = 4
 
-/** Hugging rows and columns, nested in turns, around 10,000 rectangles. */
+/** Adds alternately nested hugging rows and columns around 10,000 rectangles. */
 function addTree(graph: SceneGraph, parentId: string, level = 0): SceneNode {
   if (level === FRAME_LEVELS)
     return graph.createNode('RECTANGLE', parentId, { width: 9, height: 7 })

@@ -42,8 +42,8 @@ export async function measure(): Promise<void> {
   try {
     await measureImages(running)
     await measurePsd(running, 'photo', { image: grainyImage(PSD_SIZE) }, { total: 20, task: 5 })
-    // This case has no aims: our steps take as long as for the photo, but the baseline, ag-psd,
-    // writes flat colors much faster.
+    // This case has no target ratios: our steps take as long as for the photo, but the baseline,
+    // ag-psd, writes flat colors much faster.
     await measurePsd(running, 'flat poster', { size: PSD_SIZE }, { total: null, task: null })
   } finally {
     await running.close()
@@ -113,7 +113,7 @@ function grainyImage(size: LayerSize): string {
   return `data:image/png;base64,${PNG.sync.write(png).toString('base64')}`
 }
 
-/** Times the encoding of an export's pixels. They stay in the page: the driver is slow to send them. */
+/** Times the encoding of an export's pixels, in the page: Playwright is slow to transfer them. */
 async function bareEncoder({ application }: ApplicationWithService): Promise<BenchPair['bare']> {
   const watcher = await watchNextExport(application.page)
   await exportFile(application, 'png')
@@ -134,7 +134,7 @@ async function bareEncoder({ application }: ApplicationWithService): Promise<Ben
     })
 }
 
-/** Times the writing of the same layers and pixels. */
+/** Times ag-psd alone as it writes the file's layers and pixels. */
 function bareWriter(file: Buffer): () => number {
   // Node has no canvas; reading needs only the pixel buffers.
   initializeCanvas(

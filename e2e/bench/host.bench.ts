@@ -21,7 +21,7 @@ const IMAGE_BYTES = 20 * 1024 * 1024
 
 /** Prints each timing as a multiple of the same work in a bare browser. */
 export async function measure(): Promise<void> {
-  // Node parses these certificates at every launch, which users' machines rarely ask for.
+  // Node parses these certificates at every launch, but users' machines rarely set the variable.
   delete process.env.NODE_EXTRA_CA_CERTS
   const site = await startStaticPage()
   const { application, service, close } = await launchWithService()

@@ -41,7 +41,7 @@ async function openWithLargestBrush(running: ApplicationWithService, side: numbe
   return editor
 }
 
-/** Circles around the image's center. */
+/** Drags in a circle around the image's center and returns the script time per pointer move. */
 async function scriptMsPerMove(editor: EditorDriver): Promise<number> {
   const { page, document } = editor
   const center = document.canvas.width / 2

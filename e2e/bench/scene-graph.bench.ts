@@ -35,7 +35,7 @@ function topmostById(
   return null
 }
 
-/** Times hits on the bottommost rectangle, which make a test visit all of them. */
+/** Times hits on the bottommost rectangle, so that each hit test visits every rectangle. */
 function timeHits(hitTest: (x: number, y: number) => SceneNode | null): number {
   return elapsedMs(() => {
     for (let count = 0; count < HIT_TESTS_PER_RUN; count++) {

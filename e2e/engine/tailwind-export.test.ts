@@ -145,7 +145,7 @@ test('every exported class compiles to CSS in Tailwind', async () => {
     ...exportAll([...layers, ...uncomparedLayers]).flatMap((layer) => layer.classes),
     toTailwindClassName({ '@media (min-width: 768px)': { gap: '1rem !important' } }),
   ])
-  // build() adds to the classes of its earlier calls, so a known class changes the output.
+  // build() accumulates classes across calls, so only a class that Tailwind knows changes the CSS.
   const compiler = await createCompiler()
   const unknown = [...classes].filter((name) => compiler.build([]) === compiler.build([name]))
   expect(unknown).toEqual([])

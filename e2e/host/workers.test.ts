@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs'
 import { expect, onTestFinished, test } from 'vitest'
 import { launchWithService } from '../support/launch-with-service'
 
-// Playwright resumes every paused worker itself, so it has to be disconnected for this.
+// Playwright resumes every paused worker itself, so this test has to disconnect it.
 test("a page's worker runs without a test driver", async () => {
   const { application, service, close } = await launchWithService()
   onTestFinished(close)

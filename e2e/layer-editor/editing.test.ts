@@ -12,7 +12,7 @@ const FONT = {
   weight: 400,
   italic: false,
 }
-/** Its characters are 80 pixels wide. */
+/** The title's characters are 80 pixels wide. */
 const TITLE: LayerNodeSeed = {
   id: 'title',
   type: 'text',
@@ -205,7 +205,7 @@ test('keys go to the text being edited or to a field before they are shortcuts',
   expect(layers).toMatchObject([{ id: 'title' }, { type: 'ellipse', name: '圆形' }])
 })
 
-test('undo and redo by key leave the caret in the text, as long as that exists', async () => {
+test('undo and redo by key keep the caret in the text until the text is removed', async () => {
   const editor = await open()
   const { keyboard } = editor.page
   await editTitle(editor)
@@ -236,7 +236,7 @@ test('each composition in the text field of the panel is one undo step, a cancel
   }
 })
 
-test('an input method goes on typing on the canvas after a panel control was used', async () => {
+test('IME input continues on the canvas after a panel control was used', async () => {
   const editor = await open()
   const { page, properties } = editor
   await editTitle(editor)
@@ -270,7 +270,7 @@ test('undo and redo are enabled only while there is a step to take', async () =>
   await editor.row('秋日礼盒').waitFor()
 })
 
-test('a font chosen from the list brings its weights', async () => {
+test('choosing a font from the list offers its weights', async () => {
   const editor = await open()
   const { page } = editor
   await editor.selectRow('秋日礼盒')

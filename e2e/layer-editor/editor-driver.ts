@@ -61,7 +61,9 @@ export class EditorDriver {
     await this.waitUntilReady()
   }
 
-  /** Also closes the guide that comes with the first document that has texts to review. */
+  /**
+   * Waits for the editor and closes the guide shown for the first document with texts to review.
+   */
   async waitUntilReady(): Promise<void> {
     await this.page.locator('.layer-editor-host:not([inert])').waitFor({ state: 'attached' })
     // The guide waits for the repair canvas.

@@ -67,7 +67,7 @@ function received(method: string, path: string) {
   return running.service.control.requests({ method, path })
 }
 
-test('a delivered image opens in its one document; Back leads to the project', async () => {
+test('opening a delivered image reuses its idempotency key; Back leads to the project', async () => {
   for (const message of ['服务繁忙。', '仍然繁忙。']) {
     running.service.control.failNext({ method: 'POST', path: DOCUMENTS, status: 500, message })
   }
@@ -174,7 +174,7 @@ test('going offline and back online neither remounts the editor nor refetches', 
   expect(received('GET', DOCUMENT)).toHaveLength(0)
 })
 
-test('an image made on this machine reaches the service once', async () => {
+test('a locally generated image is uploaded only once', async () => {
   const source = await page.evaluate(
     async ([baseUrl, projectId]) => {
       const { models, images } = window.orvantaDesktop!
@@ -232,7 +232,7 @@ test('the guide to the review filters is shown once, as soon as the editor has t
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
-test('a font reaches the editor only with the digest of the manifest', async () => {
+test('a font is rejected unless it matches the checksum in the manifest', async () => {
   const read = (change: object) =>
     page.evaluate(async (change) => {
       const { api, fonts } = window.orvantaDesktop!

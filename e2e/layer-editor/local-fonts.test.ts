@@ -4,8 +4,8 @@ import { type ApplicationWithService, launchWithService } from '../support/launc
 import { type EditorDriver, openEditor } from './editor-driver'
 import { exportFile } from './export-driver'
 
-// Each is much wider than the substitute and is no font collection. Windows and macOS come with the
-// first; on Debian scripts/setup.mjs installs the last.
+// Each family is much wider than the substitute font, and its file is not a font collection.
+// Windows and macOS come with the first; on Debian scripts/setup.mjs installs the last.
 const FAMILIES = ['Courier New', 'Liberation Mono', 'DejaVu Serif']
 const TEXT = 'Little lilies'
 const FONT_SIZE = 80
@@ -37,7 +37,7 @@ async function exportedInkWidth(editor: EditorDriver): Promise<number> {
   return right - left
 }
 
-test('text is set in an installed family, and in a substitute until the switch is on again', async ({
+test('text uses an installed family, and a substitute while local fonts are switched off', async ({
   skip,
 }) => {
   const font = { family: 'Noto Sans SC', size: FONT_SIZE, weight: 400 }

@@ -16,7 +16,7 @@ function loadedCanvas({ page }: EditorDriver, surface: Surface): Locator {
   return page.locator(`[aria-label="${CANVAS_LABELS[surface]}"][data-ready="1"] canvas`)
 }
 
-/** The SHA-1 of its RGBA bytes. Much faster than reading them. */
+/** The SHA-1 of a repair canvas's RGBA bytes. Hashing is much faster than transferring them. */
 export function hashRepairCanvas(editor: EditorDriver, surface: Surface): Promise<string> {
   return loadedCanvas(editor, surface).evaluate(async (canvas: HTMLCanvasElement) => {
     const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)

@@ -70,7 +70,7 @@ test('a result is revealed with its texts fitted and their colors corrected', {
   expect(undone.find(({ text }) => text === '四十天')?.fill).toBe('#2050FF')
 })
 
-test('a failure, a cancel and a rejected retry each leave a way forward', async () => {
+test('a separation can be restarted after a failure, a cancel or a rejected retry', async () => {
   const editor = await openEditor(running, POSTER)
   const { page } = editor
   const { control } = running.service

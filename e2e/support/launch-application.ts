@@ -195,7 +195,7 @@ async function exitCode(process: ChildProcess): Promise<number | null> {
 
 async function stopProcess(process: ChildProcess, signal: NodeJS.Signals): Promise<void> {
   const exited = exitCode(process)
-  // The callback takes the error of a host that has already exited.
+  // The empty callback swallows the error that `send` raises if the host has already exited.
   if (IS_WINDOWS && signal === 'SIGTERM') process.send('quit', () => {})
   else process.kill(signal)
   // A page with unsaved work can block the exit indefinitely.

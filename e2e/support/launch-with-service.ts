@@ -14,7 +14,7 @@ export interface ServiceOptions extends Omit<LaunchOptions, 'apiUrl' | 'webUrl' 
 export interface ApplicationWithService {
   service: LocalService
   application: Application
-  /** Stops both and deletes their temporary folders. */
+  /** Stops the application and the service, and deletes their temporary folders. */
   close(): Promise<void>
 }
 

@@ -30,7 +30,8 @@ test('a brief leads to four images saved in a folder', async () => {
   await page.keyboard.press('Enter')
   await page.waitForURL(/project_id=/)
   const projectId = new URL(page.url()).searchParams.get('project_id')!
-  // The questions collapse before the service has the request, when there is no job to finish yet.
+  // The questions collapse before the request reaches the service, so wait for the request: until
+  // then there is no job to finish.
   const received = (action: 'answer' | 'skip') =>
     expect
       .poll(() => control.requests({ path: `/api/v2/projects/:id/clarification/${action}` }))

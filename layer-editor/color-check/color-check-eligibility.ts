@@ -19,7 +19,7 @@ const MAX_OFFSET = 2
 const MAX_OVERHANG = 1
 const MIN_CHARACTERS = 2
 
-/** What to ask the worker, or the verdict for a layer that its analysis can't judge. */
+/** Returns the worker's input for a layer, or a verdict if the worker can't analyze the layer. */
 export function colorCheckEligibility(
   { graph }: Pick<Editor, 'graph'>,
   node: SceneNode,

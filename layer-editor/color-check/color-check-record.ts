@@ -11,7 +11,7 @@ export function pendingRecord(adapter: LayerDocumentAdapter, id: NodeId): LayerN
   return record?.color_check?.status === 'pending' ? record : undefined
 }
 
-/** The check is pending, and was requested for the document's current image and separation. */
+/** Whether the check is pending and was requested for the current image and separation. */
 export function isColorCheckPending(
   { type, color_check: check }: LayerNode,
   document: LayerDocument,

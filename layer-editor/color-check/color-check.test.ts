@@ -196,7 +196,7 @@ describe('while the worker is busy with the second layer', () => {
     expect(['a', 'b', 'c'].map(fill)).toEqual([FILL, FILL, '#00FF00'])
   })
 
-  it('a separation request leaves nothing unsaved, which would keep the user from leaving', async () => {
+  it('a separation request leaves no unsaved verdicts that would block navigation', async () => {
     const { island, service, worker, running } = await openBusy()
     const start = 'POST /api/v2/layer-documents/document/separation'
     service.routes.set(start, () => ({ document: { ...service.document, status: 'separating' } }))

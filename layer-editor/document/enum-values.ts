@@ -5,7 +5,7 @@ export const HORIZONTAL_ALIGNMENTS = ['LEFT', 'CENTER', 'RIGHT', 'JUSTIFIED'] as
 export const VERTICAL_ALIGNMENTS = ['CENTER', 'TOP', 'BOTTOM'] as const
 export const TEXT_DECORATIONS = ['NONE', 'UNDERLINE', 'STRIKETHROUGH'] as const
 
-/** The engine's value for a document's; the list's first one when it is absent or unknown. */
+/** Maps a document's enum value to the engine's. An absent or unknown one maps to `values[0]`. */
 export function readEnum<Value extends string>(
   values: readonly [Value, ...Value[]],
   text: string | null | undefined,

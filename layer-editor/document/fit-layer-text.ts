@@ -16,7 +16,7 @@ const BISECTION_STEPS = 16
 const UNLIMITED_WIDTH = 1_000_000
 const MIN_GROWTH = 0.5
 
-/** The texts that fitting may change, optionally only among `nodeIds`. A new text has no record. */
+/** The texts that fitting may change, optionally only among `nodeIds`. New texts are included. */
 export function textFitCandidates(
   { graph, metadataByNodeId }: LayerDocumentAdapter,
   nodeIds?: readonly NodeId[],

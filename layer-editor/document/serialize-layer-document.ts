@@ -20,7 +20,7 @@ export function serializeLayerDocument(
 
   const writeChildren = (parentId: NodeId): LayerNode[] =>
     graph.getChildren(parentId).flatMap((node) => {
-      // The graph's background shows the image of the current view, not necessarily its own.
+      // The background node shows the current view's image, so its saved record is used instead.
       const record =
         node.id === background.id
           ? background

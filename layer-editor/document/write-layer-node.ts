@@ -95,7 +95,7 @@ function writeImage(
 ): LayerFields {
   const fill = findImageFill(node)
   return definedEntries<LayerFields>({
-    // No control edits these on an image: only a duplicate needs them from the graph.
+    // No control edits an image's stroke or shadow, so only a duplicate takes them from the graph.
     ...(metadata ? {} : writeStrokeAndShadow(node, metadata)),
     asset_id: assetIdOf(node, assetIdByHash) ?? metadata?.asset_id,
     image_scale_mode: fill
@@ -153,7 +153,7 @@ export function writeLayerStyleRuns(
         ...writeFont(node, style, font ?? metadata?.style_runs?.[index]?.font),
       }
     } else if (font && (font.family ?? font.size ?? font.weight ?? font.italic ?? null) === null) {
-      // The graph never held anything of this font, so it can't have been edited.
+      // This font sets no field that the graph holds, so it can't have been edited.
       run.font = font
     }
     const color = solidColor(style.fills ?? [])
@@ -219,7 +219,7 @@ export function findVisibleShadow(node: SceneNode) {
   return node.effects.find(({ type, visible }) => type === 'DROP_SHADOW' && visible)
 }
 
-/** A disabled record stays as it is; one that the user has removed becomes null. */
+/** A disabled stroke or shadow stays as it is; one that the user has removed becomes null. */
 function writeStrokeAndShadow(node: SceneNode, metadata: LayerNode | undefined): LayerFields {
   const previous = structuredClone({ stroke: metadata?.stroke, shadow: metadata?.shadow })
   const stroke = findVisibleStroke(node)

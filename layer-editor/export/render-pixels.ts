@@ -7,7 +7,7 @@ import { drawExport, supersamplingFor } from '../../engine/render/export/draw-ex
 import { readRgbaPixels, withRasterSurface } from '../../engine/render/library/raster-surface'
 import type { CanvasRenderer } from '../../engine/render/renderer/canvas-renderer'
 
-/** There was no memory to draw or to reduce the drawing, or its pixels could not be read. */
+/** The step that failed: drawing or downsampling (out of memory), or reading the pixels back. */
 export type RenderFailure = 'draw' | 'reduce' | 'read'
 
 /** The part of the canvas in `rect` with only this node on it, as unpremultiplied RGBA. */

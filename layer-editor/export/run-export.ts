@@ -52,7 +52,7 @@ async function showSurface(island: Island, surface: Surface): Promise<void> {
   await yieldToEventLoop()
 }
 
-/** A PSD also holds the hidden layers. */
+/** Rejects if an exported layer's image is unreadable. A PSD also exports the hidden layers. */
 function requireExportedImages(
   island: Island,
   format: ExportFormat,

@@ -19,7 +19,7 @@ export function inConflict(island: Island): boolean {
   return island.store.getState().saveState === 'conflict'
 }
 
-/** Layers can't be changed: the edit would be lost, or the layers are not what is shown. */
+/** Whether layer edits are blocked, because they would be lost or the layers are not on display. */
 export function editingLocked(island: Island): boolean {
   const state = island.store.getState()
   return (
@@ -31,7 +31,7 @@ export function editingLocked(island: Island): boolean {
   )
 }
 
-/** A request that the screen has to wait for is in flight. */
+/** Whether a request that the screen has to wait for is in flight. */
 export function hasBlockingRequest(island: Island): boolean {
   const state = island.store.getState()
   return (
@@ -70,7 +70,7 @@ export function highlightedTool(island: Island): EditorTool | null {
   return viewMode === 'clean' || repairMode ? null : activeTool
 }
 
-/** Undo and redo go to the repair canvas, not to the layers. */
+/** Whether undo and redo go to the repair canvas instead of the layers. */
 export function usesRepairHistory(island: Island): boolean {
   const { viewMode, repairMode } = island.store.getState()
   return viewMode === 'clean' || repairMode
@@ -87,7 +87,7 @@ export function activeRepairCanvas(island: Island): RepairCanvas {
 export function canStepHistory(island: Island, step: 'canUndo' | 'canRedo'): boolean {
   if (!usesRepairHistory(island)) {
     const { undo, state } = island.editor
-    // Typed text gets its entry only when the edit is committed, which undo does first.
+    // Typed text gets its undo entry only when the edit is committed, which undo does first.
     const isTyping = step === 'canUndo' && state.editingTextId !== null
     return !editingLocked(island) && (undo[step] || isTyping)
   }

@@ -53,7 +53,7 @@ export interface IslandFeature {
   start?(): void
   /** The graph is about to be replaced. */
   beforeRebuild?(): void
-  /** A document is shown and its text fitted, at start-up or by a rebuild, which awaits this. */
+  /** Runs once a loaded document is shown and its text fitted. A rebuild awaits this hook. */
   afterLoad?(): Promise<void>
   /** The user has changed or reparented a node. */
   nodeEdited?(id: NodeId): void
@@ -103,7 +103,7 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
   /** A zoom that was requested but is not shown yet. */
   pendingZoom: number | null
   zoomSettleTimer: ReturnType<typeof setTimeout> | undefined
-  /** Raising it cancels the style change that is waiting for a font. */
+  /** Incrementing this token cancels the style change that is waiting for a font. */
   styleChangeToken: number
   /** Null while machine fonts are off. */
   localFonts: LocalFonts | null

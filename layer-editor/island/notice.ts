@@ -19,11 +19,11 @@ export function alertText(island: Island): string {
   return saveErrorText || noticeText
 }
 
-/** True, with a notice, while a bitmap edit must be applied or reset before `action`. */
+/** Whether a bitmap edit must be applied or reset before `action`. If so, a notice says that. */
 export function isBlockedByBitmapEdit(island: Island, action: string): boolean {
   const { hasUnappliedBitmapEdit, applyingSourceBitmap, applyingBackgroundRepair } =
     island.store.getState()
-  // Shown during an apply, the notice would outlast its reason.
+  // During an apply the notice is skipped, because it would remain after the edit is applied.
   if (hasUnappliedBitmapEdit && !applyingSourceBitmap && !applyingBackgroundRepair) {
     showNotice(island, `请先应用或重置当前位图编辑，再${action}。`)
   }

@@ -177,7 +177,7 @@ function startTroubledSave(
   return release ?? undefined
 }
 
-/** Drawing asks for the fonts of recognized text. */
+/** Draws the view, which requests the fonts of recognized text, then delivers those fonts. */
 async function showWithFonts(island: Island, fonts: LateFonts): Promise<void> {
   viewPixels(island, 'reconstructed')
   await fonts.arrive()

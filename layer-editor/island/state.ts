@@ -52,7 +52,7 @@ interface WorkspaceState {
   spaceHand: boolean
   sourcePanelVisible: boolean
   resultPanelVisible: boolean
-  /** Each rises when what its view shows has changed. */
+  /** A surface's revision is incremented whenever its content changes. */
   previewRevisions: Record<Surface, number>
   stageResizeCount: number
   canvasMaximized: boolean

@@ -53,7 +53,7 @@ function onNodeUpdated(island: Island, id: NodeId, changes: NodeChanges): void {
   for (const feature of island.features) feature.nodeEdited?.(id)
   keepTextSaveable(island, id, changes)
   const protection = enforceProtectedNode(island, id)
-  // Any other update may find the node hidden by the current view.
+  // Only a change of `visible` is the user's choice: the current view may be hiding the node.
   if ('visible' in changes) rememberVisibility(island, id)
   if (protection !== 'immutable') markDocumentDirty(island, id)
 }
@@ -96,7 +96,7 @@ function trackDragPreviews(island: Island): (() => void)[] {
   ]
 }
 
-/** The hidden text area would go on taking keys while the canvas is disabled. */
+/** Commits the text edit when editing locks, or the hidden text area would keep taking keys. */
 function finishTextEditOnLock(island: Island): () => void {
   let wasLocked = editingLocked(island)
   return island.store.subscribe(() => {

@@ -49,7 +49,7 @@ export class RepairCanvas {
   private stroke: Stroke | null = null
   private loadGeneration = 0
 
-  /** A load would discard something; the stroke in progress counts. */
+  /** Whether there is painting that a load would discard, including a stroke in progress. */
   get hasPainting(): boolean {
     return this.stroke !== null || this.store.getState().dirty
   }

@@ -22,7 +22,7 @@ export class RepairHistory {
   private redoStack: RepairHistoryEntry[] = []
   /** The loaded pixels of every tile that was painted on. */
   private readonly loaded: TileBackup
-  /** A dropped entry stays on the raster, however much is undone. */
+  /** The paint of an entry evicted from the history stays on the raster, however much is undone. */
   private hasDroppedEntries = false
 
   constructor(

@@ -4,7 +4,7 @@ import { BYTES_PER_PIXEL, clampToPixels, type PixelAccess, readPixels } from './
 
 const TILE_SIZE = 128
 
-/** Two blocks of equal size at a raster position. */
+/** The pixels of a raster rectangle before and after an edit. */
 export interface RepairPatch {
   x: number
   y: number

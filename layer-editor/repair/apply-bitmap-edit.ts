@@ -78,14 +78,14 @@ async function applyBackgroundRepair(island: Island, dataUrl: string): Promise<v
   const { document } = await sendBitmap(island, submitBackgroundRepair, dataUrl)
   await applyServerDocument(island, document, 'clean')
   resetRepairState(island, 'clean')
-  // Choosing an editor tool during the color check leaves the view.
+  // The user may have left the clean view by choosing an editor tool during the color check.
   if (island.store.getState().viewMode === 'clean') island.store.setState({ repairMode })
 }
 
 async function applySourceBitmap(island: Island, dataUrl: string): Promise<void> {
   const { document, application } = await sendBitmap(island, applyLayerSourceBitmap, dataUrl)
   if (application?.is_current === false) {
-    // Something else has replaced the bitmap, and must not be taken for ours.
+    // Another change has replaced the bitmap, and that change must not be mistaken for ours.
     clearUnconfirmedChanges(island)
     throw new Error('位图应用回执已过期，请刷新文档后确认最新内容。')
   }
@@ -105,7 +105,7 @@ function sendBitmap<Response>(
   return post(id, revision, dataUrl)
 }
 
-/** A save finds out whether the service took the bitmap, and brings its revision and image. */
+/** Saves, to learn whether the service accepted the bitmap and to get its revision and image. */
 function confirmBitmap(island: Island): void {
   if (!island.hasUnconfirmedBitmap || island.disposed) return
   markDocumentDirty(island)

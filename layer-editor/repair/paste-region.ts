@@ -1,7 +1,7 @@
 import type { Island } from '../island/island'
 import { showError, showNotice } from '../island/notice'
 
-/** The paste prompt is shown, and the paste shortcut applies. */
+/** Whether the paste prompt is shown and the paste shortcut applies. */
 export function hasRegionToPaste(island: Island): boolean {
   const { copiedRegion, viewMode } = island.store.getState()
   return copiedRegion !== null && viewMode === 'clean'
@@ -26,7 +26,7 @@ export async function pasteCopiedRegion(island: Island): Promise<void> {
   }
 }
 
-/** Drops the copied region and undoes its paste. One that was painted over stays as an edit. */
+/** Discards the copied region and undoes its paste. A paste that was painted over stays. */
 export function closePastePrompt({ store, repairCanvases: { clean } }: Island): void {
   const { pastePending, applyingBackgroundRepair } = store.getState()
   if (applyingBackgroundRepair) return

@@ -84,7 +84,7 @@ function publishHistory(island: Island): void {
   island.store.setState({ hasUnappliedBitmapEdit: dirty, repairHistory: { canUndo, canRedo } })
 }
 
-/** The selection follows the copied region: onto the background when pasted, and back. */
+/** Moves the selection to the clean background on a paste, and back when the paste ends. */
 function publishPaste({ store }: Island, { pastePending }: RepairCanvasState): void {
   const { copiedRegion, regionSelection } = store.getState()
   store.setState({

@@ -21,7 +21,7 @@ vi.mock('../../renderer/api/client/read-file-base64', () => ({ readFileBase64: a
 
 const shape = layerNode('shape', 'rectangle', { fill: '#FF0000' })
 
-test('repair mode on the source needs a save, and is left only without an unapplied edit', async () => {
+test('repair mode on the source needs a save to start, and an unapplied edit blocks exiting', async () => {
   const document = layerDocument({
     separated: false,
     nodes: [shape],

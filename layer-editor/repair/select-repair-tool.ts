@@ -20,7 +20,7 @@ export function activeRepairTool(island: Island): RepairTool | null {
   return repairMode ? repairTool : null
 }
 
-/** Enters repair mode or switches tools; the active tool leaves it. Never rejects. */
+/** Enters repair mode or switches tools; choosing the active tool exits the mode. Never rejects. */
 export async function selectRepairTool(island: Island, tool: RepairTool): Promise<void> {
   if (!canSelectRepairTool(island)) return
   const { store } = island

@@ -53,7 +53,10 @@ export function LayerEditorIsland({ island }: { island: Island }) {
   )
 }
 
-/** The next shortcut would give the button a focus ring, which looks like a second active tool. */
+/**
+ * If a clicked tool button kept the focus, the next shortcut would give it a focus ring, which
+ * looks like a second active tool.
+ */
 function blurClickedToolButton({ detail }: MouseEvent): void {
   const isMouseClick = detail > 0
   if (isMouseClick) document.querySelector<HTMLElement>(FOCUSED_TOOL_BUTTON)?.blur()

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import type { Island } from '../island/island'
 
-/** Gets a half-typed value into the last save. */
+/** Commits a half-typed field on dispose, so that the final save includes its value. */
 export function useCommitFieldOnDispose(island: Island): void {
   useEffect(() => {
     let field: HTMLInputElement | null = null

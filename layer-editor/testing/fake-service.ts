@@ -20,7 +20,7 @@ export const FETCH = 'GET /api/v2/layer-documents/document'
 export class FakeService {
   /** Tests add the routes of their own feature. */
   readonly routes = new Map<string, (body: never) => unknown>()
-  /** Bytes by URL. An asset that is not listed reads as bytes of its own that are no image. */
+  /** Bytes by URL. An unlisted URL returns placeholder bytes that are not a valid image. */
   readonly assets = new Map<string, Uint8Array<ArrayBuffer> | Error>()
   readonly requests: string[] = []
   private readonly interceptors = new Map<string, Interceptor[]>()

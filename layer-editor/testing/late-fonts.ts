@@ -9,7 +9,7 @@ const PREFIX = 'Late '
 
 export type LateFonts = Awaited<ReturnType<typeof lateFonts>>
 
-/** Font families that load when the test says so. Loaded faces stay, so each name is new. */
+/** Font families that load when the test says so. Faces are cached, so each name is unique. */
 export async function lateFonts() {
   const face = await readPackageFile('@expo-google-fonts/inter/900Black/Inter_900Black.ttf')
   const waiting: (() => void)[] = []
@@ -23,7 +23,7 @@ export async function lateFonts() {
   const newFamily = () => PREFIX + crypto.randomUUID()
 
   return {
-    /** Its italic faces fail to load. */
+    /** Returns a new family name. The family's italic faces fail to load. */
     newFamily,
     /** Delivers every face that has been asked for. */
     async arrive(): Promise<void> {
@@ -31,7 +31,7 @@ export async function lateFonts() {
       for (const deliver of waiting.splice(0)) deliver()
       await setImmediate()
     },
-    /** A copy whose late families have to load again. */
+    /** Copies the document with its late families renamed, so that they have to load again. */
     withColdFamilies(document: LayerDocument): LayerDocument {
       return JSON.parse(JSON.stringify(document).replaceAll(PREFIX, newFamily()))
     },

@@ -70,13 +70,13 @@ export function recognizedText(
 }
 
 export interface DocumentOptions {
-  /** Listed after the background and the two groups, each group's layers after that group. */
+  /** The layers besides the background and the two groups. Each is listed after its group. */
   nodes?: LayerNode[]
   separated?: boolean
   canvas?: LayerSize
 }
 
-/** Its images are the assets "source" and "clean". */
+/** A document whose images are the assets "source" and "clean". */
 export function layerDocument({
   nodes = [],
   separated = true,

@@ -11,8 +11,8 @@ interface Background {
 }
 
 /**
- * Compares the ink of two RGBA images, which is what differs from their common background.
- * Counts the ink pixels in `area` that have none in the other image within two pixels.
+ * Compares the ink of two RGBA images: the pixels that differ from their common background. Counts
+ * the ink pixels in `area` that have no ink within two pixels in the other image.
  */
 export function countStrayInk(
   first: Uint8Array,

@@ -8,7 +8,7 @@ export function clampRange([from, to]: TextRange, length: number): TextRange {
   return [start, clamp(to, start, length)]
 }
 
-/** The offsets whose style stands for the range: its characters, or else the nearest one. */
+/** The offsets whose style represents the range: its characters, or else the nearest character. */
 export function selectedCharacterIndices(text: string, range: TextRange): number[] {
   const isCharacter = (offset: number) => /[^\n\r]/.test(text.charAt(offset))
   const [start, end] = clampRange(range, text.length)

@@ -72,7 +72,7 @@ function uncertain(reason: string): RoiAnalysis {
   return { status: 'uncertain', reason }
 }
 
-/** Two candidates differ in color and form different strokes, neither of them negligible. */
+/** Whether two candidates differ in color and form separate strokes of significant area. */
 function hasRivalColors({ lab }: Region, candidates: Candidate[], winner: Candidate): boolean {
   const minArea = Math.max(MIN_RIVAL_PIXELS, MIN_RIVAL_SHARE * winner.strokes.pixels.length)
   const areRivals = (a: Candidate, b: Candidate) => {

@@ -9,9 +9,9 @@ export interface Candidate {
   strokes: TextStrokes
   /** The region's pixel that represents the color. */
   pixel: number
-  /** The median distance of the strokes' core from that color. */
+  /** The median distance of the strokes' core pixels from the candidate's color. */
   spread: number
-  /** The distance of its cluster from the background. */
+  /** The distance of the candidate's cluster from the background. */
   contrast: number
   /** The score ranges from 0 to 1. */
   score: number

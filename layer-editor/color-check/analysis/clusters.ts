@@ -52,7 +52,7 @@ export function countByCluster(
   return counts
 }
 
-/** The ring's main clusters, largest first. Null when together they cover too little of it. */
+/** The main clusters of the ring around the box, largest first. Null if they cover too little. */
 export function findBackground({ ringPixels }: Region, clusters: Clusters): number[] | null {
   const counts = countByCluster(clusters, ringPixels)
   const background: number[] = []

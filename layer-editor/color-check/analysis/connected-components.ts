@@ -41,7 +41,7 @@ export function connectedComponents(
   return components
 }
 
-/** The bounding box of at least one pixel of a mask. */
+/** The bounding box of the given mask pixels. `pixels` must not be empty. */
 export function pixelBounds(pixels: Uint32Array, maskWidth: number): BoundsRect {
   let left = Number.POSITIVE_INFINITY
   let top = Number.POSITIVE_INFINITY

@@ -54,7 +54,7 @@ export function distance(a: LabColors, aIndex: number, b: LabColors, bIndex: num
   return Math.sqrt(squaredDistance(a, aIndex, b, bIndex))
 }
 
-/** The one of `choices` in `colors` that is nearest to the target color. The first wins a tie. */
+/** Returns the index in `choices` whose color is nearest to the target. The first wins ties. */
 export function nearest(
   colors: LabColors,
   choices: Iterable<number>,

@@ -81,7 +81,7 @@ async function layerRecord(build: PsdBuild, id: NodeId): Promise<PsdLayerRecord>
 
   const rect = layerPixelRect(requireRenderer(editor).text, node, graph)
   build.budget.addLayer(node.name, rect)
-  // The PSD layer's properties apply these; in its pixels they would be applied twice.
+  // The PSD layer carries these properties; baked into its pixels too, they would apply twice.
   graph.updateNode(id, { visible: true, opacity: 1, blendMode: 'NORMAL' })
   const png = await renderLayerPng(editor, graph, id, rect, build.canvas)
   build.transfers.push(png.buffer)

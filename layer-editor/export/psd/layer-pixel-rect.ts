@@ -9,8 +9,8 @@ import type { TextResources } from '../../../engine/render/text/text-resources'
 const EPSILON = 1e-6
 
 /**
- * The canvas pixels that a layer's box and all that it draws touch. A PSD places layers on whole
- * pixels, so an image that began at a fraction of one would be shifted against the composite.
+ * The whole-pixel bounds of a layer's box and everything it draws. A PSD places layers on whole
+ * pixels, so an image with a fractional origin would be shifted against the composite.
  */
 export function layerPixelRect(
   text: TextResources,

@@ -14,7 +14,7 @@ export function psdFileName(projectName: string): string {
   return `${truncate(name) || 'Orvanta图层项目'}.psd`
 }
 
-/** Cuts between code points. */
+/** Shortens the name to the length limits without splitting a code point. */
 function truncate(name: string): string {
   const encoder = new TextEncoder()
   let kept = ''

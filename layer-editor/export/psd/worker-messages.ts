@@ -2,7 +2,7 @@ import type { BlendMode, LayerTextData } from 'ag-psd'
 
 export type PsdTextLayer = LayerTextData
 
-/** Its buffer may be longer, but holds nothing else, so that it can be transferred. */
+/** An encoded PNG. Its buffer may be longer but holds nothing else, so it can be transferred. */
 export type PngBytes = Uint8Array<ArrayBuffer>
 
 export interface PsdLayerProperties {

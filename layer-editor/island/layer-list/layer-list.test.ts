@@ -94,7 +94,7 @@ test("a click switches to the row's view and selects it", async () => {
   expect([state().viewMode, selected()]).toEqual(['source', ['原图画布']])
 })
 
-test('hiding the panel in use moves the work to the other one, and is remembered', async () => {
+test('hiding the current panel switches to the other one, and is remembered', async () => {
   const stored = new Map<string, string>()
   vi.stubGlobal('localStorage', {
     getItem: stored.get.bind(stored),

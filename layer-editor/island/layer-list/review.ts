@@ -2,7 +2,7 @@ import type { NodeId } from '../../../engine/document/records/node-id'
 import { isSeparating } from '../gates'
 import type { Island } from '../island'
 
-/** The recognition asks the user to proofread this text. */
+/** Whether text recognition has flagged this text for proofreading. */
 export function needsReview(island: Island, id: NodeId): boolean {
   return island.store.getState().adapter.metadataByNodeId.get(id)?.needs_review === true
 }

@@ -36,7 +36,7 @@ export function isRowVisible(island: Island, row: LayerRow): boolean {
   return !row.node || visibilityOf(island, row.node.id)
 }
 
-/** The row's eye stands for its whole panel, not for a layer. */
+/** Whether the row's eye button toggles its whole panel instead of a layer. */
 export function isPanelRow(island: Island, { kind, surface, node }: LayerRow): boolean {
   const backgroundId = island.store.getState().adapter.protectedNodeId
   return kind === 'canvas' || (surface === 'source' && node?.id === backgroundId)

@@ -3,7 +3,7 @@ import type { Island } from '../island'
 import { type Surface, surfaceOf } from '../state'
 import { surfaceGroups } from '../structure/view-content'
 
-/** Raises the revision of the previews that show a node, or of both without one. */
+/** Increments the revision of the previews that show the node; without `nodeId`, of both. */
 export function invalidatePreviews(island: Island, nodeId?: NodeId): void {
   island.store.setState({ previewRevisions: nextPreviewRevisions(island, nodeId) })
 }

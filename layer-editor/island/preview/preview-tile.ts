@@ -10,7 +10,7 @@ const MAX_BASE_PIXELS = 1_000_000
 const DETAIL_MARGIN_PIXELS = 96
 const TOLERANCE = 0.001
 
-/** Rounded up to a quarter power of two, so that small zoom changes reuse a tile. */
+/** The tile scale, rounded up to a quarter power of two so that small zoom changes reuse a tile. */
 export function previewScaleFor(zoom: number, pixelRatio: number): number {
   return 2 ** (Math.ceil(Math.log2(Math.max(0.01, zoom * pixelRatio)) * 4) / 4)
 }

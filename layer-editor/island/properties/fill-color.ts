@@ -38,7 +38,7 @@ export function setFillColor(island: Island, color: PickerColor, options?: EditO
   else editLayer(island, node, { fills }, UNDO_LABEL, options)
 }
 
-/** A color would replace an image's fill on screen, but is never saved for it. */
+/** Images have no fill color: it would replace the image on screen, but never be saved. */
 function hasFillColor(island: Island, node: SceneNode): boolean {
   const record = island.store.getState().adapter.metadataByNodeId.get(node.id)
   return FILLED_TYPES.includes(node.type) && record?.type !== 'image' && !findImageFill(node)

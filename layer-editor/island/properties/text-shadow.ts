@@ -18,7 +18,7 @@ function isDropShadow({ type }: NodeEffect): boolean {
   return type === 'DROP_SHADOW'
 }
 
-/** Changes and shows the first drop shadow, or a new one. */
+/** Changes the first drop shadow and makes it visible. Adds one if the text has none. */
 export function updateTextShadow(
   island: Island,
   changes: Partial<Omit<NodeEffect, 'type'>>,

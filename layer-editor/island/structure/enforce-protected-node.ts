@@ -10,8 +10,9 @@ import { backgroundFills } from './view-content'
 const PLACEMENT = ['x', 'y', 'width', 'height', 'rotation'] as const
 
 /**
- * Reverts what may not change on a protected node. "structural": other changes, such as
- * visibility, remain and need saving. "immutable": nothing needs saving. False: not protected.
+ * Reverts what may not change on a protected node. Returns "structural" if other changes, such as
+ * visibility, remain and need saving, "immutable" if nothing needs saving, and false if the node is
+ * not protected.
  */
 export function enforceProtectedNode(
   island: Island,

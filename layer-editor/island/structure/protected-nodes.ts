@@ -26,7 +26,7 @@ export function updateProtectedNodeIds(island: Island): void {
   island.editor.state.protectedNodeIds = sourceGroupId ? ids.add(sourceGroupId) : ids
 }
 
-/** The node belongs to the structure that the service relies on. */
+/** Whether the node belongs to the structure that the service relies on. */
 export function isProtected(island: Island, id: NodeId): boolean {
   return island.editor.state.protectedNodeIds.has(id)
 }

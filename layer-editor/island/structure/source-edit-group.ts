@@ -56,8 +56,8 @@ export function moveOverlaysToSourceGroup(island: Island): boolean {
 }
 
 /**
- * Has the next save include the group. Without it, the result of a repeated separation looks like
- * that of a first one, and `adoptPreSeparationOverlays` would move the rebuilt image's layers.
+ * Makes the next save include the source edit group. Otherwise a repeated separation's result looks
+ * like a first one, and `adoptPreSeparationOverlays` would move the rebuilt image's layers.
  */
 export function persistSourceEditGroup(island: Island): void {
   const id = ensureSourceEditGroup(island)

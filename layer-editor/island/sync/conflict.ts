@@ -1,7 +1,7 @@
 import type { LayerNode } from '../../../contract/layer-document'
 import { isRecord, valuesEqual } from '../../../engine/document/records/plain-data'
 
-/** The service rejected a change because its base revision is outdated. */
+/** Whether the service rejected a change because its base revision is outdated. */
 export function isConflictError(error: unknown): boolean {
   return isRecord(error) && error.status === 409
 }

@@ -77,7 +77,7 @@ async function sendNodes(
   baseRevision: number,
   baseBody: LayerDocumentBody,
 ): Promise<LayerDocument> {
-  // The base may hold a bitmap of ours, which an older background record would revert.
+  // `baseBody` may hold a bitmap that we applied, which an older background record would revert.
   const background = findLayerNode(baseBody, baseBody.background.node_id)
   const nodes = layers.map((node) => (node.id === background?.id ? background : node))
   try {

@@ -88,7 +88,7 @@ describe('saving', () => {
     ['move', [150, 70], true],
     ['resize', [310, 120], false],
   ])(
-    'a %s from %j that is taken back after a save is saved (slow: %s)',
+    'a %s from %j that returns to its start after a mid-drag save is saved (slow: %s)',
     async (_, start, isSlow) => {
       const box = layerNode('box', 'rectangle', { fill: '#FF0000' })
       const { island, editor, service } = await openIsland(layerDocument({ nodes: [box] }), {

@@ -30,7 +30,7 @@ export function clearUnconfirmedChanges(island: Island): void {
 
 function holdsOnlyOurChanges(island: Island, { revision, document }: LayerDocument): boolean {
   const { currentDocument, savedBody } = island.store.getState()
-  // A bitmap changes no layer but the background, so only the revision tells ours from another's.
+  // Applying a bitmap changes only the background, so only the revision shows that it was ours.
   const isOurBitmap = island.hasUnconfirmedBitmap && revision === currentDocument.revision + 1
   const candidates = [...island.unconfirmedSaves, ...(isOurBitmap ? [savedBody.nodes] : [])]
   const layers = (nodes: LayerNode[]) =>

@@ -27,7 +27,7 @@ export function fitTextNow(island: Island): void {
   const candidateCount = textFitCandidates(adapter).length
   if (withoutTracking(island, () => fitLayerText(island.editor, adapter)) === 0) return
   invalidatePreviews(island)
-  // Recognized text stops being a candidate, and its "done" mark must reach the service.
+  // Once fitted, recognized text is no longer a candidate, and its "done" mark must be saved.
   const fittedRecognized = textFitCandidates(adapter).length < candidateCount
   // Growth alone is no reason to save a document that was only opened.
   if (fittedRecognized || editCounter > 0) markDocumentDirty(island)

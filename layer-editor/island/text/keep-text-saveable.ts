@@ -31,7 +31,10 @@ export function keepTextSaveable(island: Island, id: NodeId, changes: NodeChange
   withoutTracking(island, () => graph.updateNode(id, { ...layout, ...box }))
 }
 
-/** A width that comes with a change of the text is the engine's own, even if only an estimate. */
+/**
+ * Whether an auto-width text was resized. A width that comes with a change of the text doesn't
+ * count: the engine computed it, even if only as an estimate.
+ */
 function hasLeftAutoWidth({ editor }: Island, node: SceneNode, changes: NodeChanges): boolean {
   if (node.textAutoResize !== 'WIDTH_AND_HEIGHT' || !node.text) return false
   if (!('width' in changes) || touchesAny(changes, TEXT_WIDTH_KEYS)) return false

@@ -39,7 +39,7 @@ export async function runTextFit(island: Island): Promise<boolean> {
   return recognizedIds.some((id) => adapter.metadataByNodeId.get(id)?.text_fit === 'done')
 }
 
-/** Also true when a font failed to load, so that fitting does not wait forever. */
+/** Whether the node's fonts have loaded or failed. A failure counts, or fitting would hang. */
 function isReady({ editor: { graph, renderer } }: Island, id: NodeId): boolean {
   const node = graph.getNode(id)
   // A new renderer measures nothing until its own fonts are there.

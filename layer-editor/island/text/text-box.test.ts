@@ -30,7 +30,7 @@ function expectPixels(island: Island, pixels: Uint8Array): void {
   expect(countDifferentPixels(viewPixels(island), pixels, 2)).toBe(0)
 }
 
-/** Drags the right handle of a text that is 24 high from 100 to 45, and returns the release. */
+/** Drags the right handle of a 24 px high text from x = 100 to 45. Returns the release function. */
 function narrowText(editor: Editor, node: SceneNode): () => void {
   const input = createCanvasInputController(editor, { keepParents: true })
   const pointer = (x: number) => {

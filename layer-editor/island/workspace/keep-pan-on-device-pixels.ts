@@ -4,8 +4,9 @@ import { bumpViewTick } from '../tracking'
 import { onDevicePixel, panEditorTo } from './crop-viewport'
 
 /**
- * Keeps the single canvas's image on whole device pixels, since it is blurred between them. The
- * engine's hand tool sends no viewport event, so this also moves what surrounds the image.
+ * Keeps the single canvas's image on whole device pixels, since a fractional position blurs it. The
+ * engine's hand tool sends no viewport event, so this also bumps `viewTick`, which moves the
+ * image's shadow and toolbar.
  */
 export function keepPanOnDevicePixels(island: Island): () => void {
   const { editor } = island

@@ -6,7 +6,7 @@ import { cropViewport, panEditorTo } from './crop-viewport'
 
 type PanPointer = Pick<PointerEvent, 'pointerId' | 'clientX' | 'clientY'>
 
-/** A drag on the stage pans, and the canvas does not see it. */
+/** Whether a drag on the stage pans the workspace instead of reaching the canvas. */
 export function workspaceHand(island: Island): boolean {
   const { spaceHand, activeTool, repairMode, regionSelectionMode } = island.store.getState()
   if (!canPan(island)) return false
@@ -68,7 +68,7 @@ export function moveWorkspacePan(
   else panEditorTo(island, offset)
 }
 
-/** Ends the pan of that pointer, or of any pointer without one. */
+/** Ends the pan if `pointer` started it. Without `pointer`, ends any pan. */
 export function endWorkspacePan(island: Island, pointer?: PanPointer): void {
   const { workspacePan, viewportCrop } = island.store.getState()
   if (!workspacePan || (pointer && pointer.pointerId !== workspacePan.pointerId)) return

@@ -1,6 +1,6 @@
 type Panel = 'source' | 'result'
 
-// Storage may be unavailable or full; the panel then simply shows again at the next start.
+// Storage may be unavailable or full; a hidden panel then simply shows again at the next start.
 
 export function readPanelVisible(documentId: string, panel: Panel): boolean {
   try {

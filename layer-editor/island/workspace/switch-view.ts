@@ -8,7 +8,7 @@ import { ensureSourceEditGroup } from '../structure/source-edit-group'
 import { setWorkspaceZoom } from './zoom'
 import { commitZoomPreview } from './zoom-preview'
 
-/** Moves the work to a surface and selects its background. */
+/** Makes a surface the current view and selects its background. */
 export async function switchView(island: Island, view: Surface): Promise<void> {
   const { store, editor } = island
   commitZoomPreview(island)

@@ -12,7 +12,7 @@ export function isSurfaceVisible(island: Island, surface: Surface): boolean {
   return surface === 'source' ? sourcePanelVisible : resultPanelVisible
 }
 
-/** Shows or hides a comparison panel; the work moves out of a panel that is hidden. */
+/** Shows or hides a comparison panel. Hiding the current one switches to the other, if shown. */
 export async function toggleSurfaceVisibility(island: Island, surface: Surface): Promise<void> {
   if (editingLocked(island) || isBlockedByBitmapEdit(island, '隐藏画布')) return
   const { store } = island

@@ -32,7 +32,7 @@ export function stepZoom(island: Island, steps: number): void {
   zoomWorkspaceTo(island, (island.pendingZoom ?? displayedZoom(island)) * ZOOM_STEP ** steps)
 }
 
-/** Only the wheel with Control zooms. The caller keeps every wheel event from the canvas. */
+/** Zooms only for Ctrl+wheel. The caller stops every wheel event from reaching the canvas. */
 export function wheelZoom(
   island: Island,
   { ctrlKey, deltaY, deltaMode }: Pick<WheelEvent, 'ctrlKey' | 'deltaY' | 'deltaMode'>,

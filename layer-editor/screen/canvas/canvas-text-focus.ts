@@ -12,8 +12,8 @@ export function keepCanvasTextFocus(event: MouseEvent): void {
 }
 
 /**
- * The caret still blinks after a panel control has taken the focus, so a key belongs to the text.
- * Otherwise Backspace would delete the whole layer.
+ * Sends a key to the text being edited, whose caret still blinks after a panel control has taken
+ * the focus. Otherwise Backspace would delete the whole layer.
  */
 export function forwardKeyToCanvasText(event: KeyboardEvent): void {
   const textArea = findHiddenTextArea()

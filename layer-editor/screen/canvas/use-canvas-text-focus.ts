@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { createFrameRequest } from '../../../engine/editor/input/frame-request'
 import { findHiddenTextArea } from './canvas-text-focus'
 
-/** Controls that have no use for the focus once they were clicked, unless a popover holds them. */
+/** Controls that don't need the focus after a click. Those in a popover or dialog are excluded. */
 const CLICKED_CONTROL =
   ':is(button, [type="checkbox"]):not(:focus-visible, .ov-popover *, dialog *)'
 
@@ -15,7 +15,7 @@ export function useCanvasTextFocus(): void {
     const listeners = new AbortController()
     const { signal } = listeners
     const focusText = () => findHiddenTextArea()?.focus({ preventScroll: true })
-    // A frame later the focus has arrived, and the Enter that left a field is over.
+    // After one frame the focus has moved, and the Enter key that left a field has been handled.
     const afterFocusMove = createFrameRequest(() => {
       if (document.activeElement?.matches(`body, ${CLICKED_CONTROL}`)) focusText()
     })

@@ -35,7 +35,7 @@ export function handleEditorKeydown(
   if (runHistoryShortcut(island, event)) {
     event.preventDefault()
   } else if (isInside(event, 'input, select, .ov-popover')) {
-    // These controls have keys of their own, but no undo.
+    // These controls handle their own keys; only undo and redo, above, apply inside them.
   } else if (island.editor.state.editingTextId) {
     forwardKeyToCanvasText(event)
   } else if (event.code === 'Space') {
@@ -67,7 +67,7 @@ function runHistoryShortcut(island: Island, event: KeyboardEvent): boolean {
   return true
 }
 
-/** Copy, paste and the pencil. False when the key doesn't apply now. */
+/** Handles the copy, paste and pencil shortcuts. False when the key doesn't apply now. */
 function runRepairShortcut(island: Island, event: KeyboardEvent): boolean {
   const key = event.key.toUpperCase()
   const isCommand = event.metaKey || event.ctrlKey

@@ -69,7 +69,7 @@ function isPaused(state: IslandState): boolean {
   )
 }
 
-/** Everything that may call for other tiles. Panel toggles arrive as a resize of the stage. */
+/** The values whose change may require new tiles. Toggling a side panel resizes the stage. */
 function previewVersion({ store, editor }: Island, surface: Surface): unknown[] {
   const state = store.getState()
   return [

@@ -7,7 +7,7 @@ import { useIsland, useIslandValue } from '../island-context'
 export function TextContentField() {
   const island = useIsland()
   const id = useId()
-  // All spellings of one composition share a key, which makes them one undo step.
+  // All updates of one IME composition share a coalesce key, which makes them one undo step.
   const composition = useRef<{ key: string; textBefore: string }>(undefined)
   const text = useIslandValue(() => selectedNode(island)?.text ?? '')
   return (

@@ -20,7 +20,7 @@ const LABELS = {
 interface BackgroundRepairCanvasProps {
   surface: RepairSurface
   hidden: boolean
-  /** Its place in the canvas host, which it fills by default. */
+  /** The canvas's position and size in the canvas host, which it fills by default. */
   style?: CSSProperties
 }
 

@@ -48,7 +48,7 @@ function onPress(island: Island, stage: HTMLElement, event: PointerEvent): void 
     event.target instanceof Element && event.target.closest(selector) !== null
   if (!isOn(CONTROLS) && beginWorkspacePan(island, event)) {
     stage.setPointerCapture(event.pointerId)
-    // Also suppresses the mouse events, which the canvas listens to.
+    // Canceling `pointerdown` also suppresses the mouse events, which the canvas listens to.
     event.preventDefault()
     event.stopPropagation()
   } else if (!isOn('.zoom-controls')) {

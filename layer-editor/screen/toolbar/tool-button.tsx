@@ -5,11 +5,11 @@ import { useIslandValue } from '../island-context'
 
 interface ToolButtonProps extends Omit<ComponentProps<typeof IconButton>, 'disabled' | 'pressed'> {
   isEnabled: (island: Island) => boolean
-  /** Makes it a toggle button. */
+  /** When given, the button is a toggle button. */
   isActive?: (island: Island) => boolean
 }
 
-/** A toolbar button that subscribes to its own gates. */
+/** A toolbar button that subscribes to its own enabled and active state. */
 export function ToolButton({ isEnabled, isActive, ...button }: ToolButtonProps) {
   const enabled = useIslandValue(isEnabled)
   const active = useIslandValue((island) => isActive?.(island))

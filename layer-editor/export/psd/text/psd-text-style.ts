@@ -33,9 +33,9 @@ export async function psdTextStyle(node: SceneNode, overrides?: RunStyle): Promi
   }
 }
 
-/** Runs that cover the text exactly, also where the node's own leave gaps or reach past its end. */
+/** Runs that cover the text exactly, even if the node's runs leave gaps or reach past its end. */
 export function psdStyleRuns(node: SceneNode): Promise<TextStyleRun[]> {
-  // A text case could change the pieces' lengths.
+  // Applying `textCase` could change the pieces' lengths.
   const pieces = textPieces({ ...node, textCase: 'ORIGINAL' })
   return Promise.all(
     pieces.map(async ({ text, style }) => ({
