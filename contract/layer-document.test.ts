@@ -61,6 +61,6 @@ test('a malformed optional field falls back to its default', () => {
   expect(readBody(body).nodes).toEqual([{ ...NODE, stroke: { color: '#000000' } }])
 })
 
-test('a layer without bounds fails the document, so that no save can lose it', () => {
+test('a document is rejected if a layer has no bounds, so that no save drops the layer', () => {
   expect(() => readBody(bodyWith({ ...NODE, width: null }))).toThrow(v.ValiError)
 })

@@ -161,7 +161,7 @@ export type LayerExportRecord = v.InferOutput<typeof LayerExportRecordSchema>
 /** An image with its layers, as the service stores it. */
 export const LayerDocumentSchema = openObject({
   id: v.string(),
-  /** A save sends it as the base revision. */
+  /** A save sends this value as its base revision. */
   revision: v.number(),
   project_id: nullableString,
   project_name: v.fallback(v.string(), ''),

@@ -18,7 +18,7 @@ export interface LayerEditorMountOptions {
   currentUser: { displayName: string; avatarUrl: string | null } | null
   onNavigateWorkspace: () => void
   onNavigateProject: (projectId: string) => void
-  /** The user has renamed the document's project. */
+  /** Called when the user has renamed the document's project. */
   onProjectRenamed: () => void
   onNotify: (message: string, tone: 'success' | 'error') => void
 }

@@ -13,7 +13,7 @@ export interface LocalImageRequest {
   imagePlanAssets?: ProjectAsset[][]
   workflowManifestSha256?: string
   prompts?: string[]
-  /** "WxH" or "W:H", aligned with `prompts`. */
+  /** Each prompt's size as "WxH" or "W:H", in the order of `prompts`. */
   imagePlanSizes?: string[]
   targetImageCount?: number
   /** "WxH"; absent when the ratio is automatic. */

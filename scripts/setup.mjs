@@ -54,7 +54,7 @@ function installSystemPackages() {
   const missing = [
     ...(findBrowser() ? [] : ['chromium']),
     ...(hasFont(':lang=zh') ? [] : ['fonts-noto-cjk']),
-    // The test of machine fonts needs a family that is not in a font collection.
+    // The local fonts test needs a family that is not part of a font collection file.
     ...(hasFont('DejaVu Serif') ? [] : ['fonts-dejavu-core']),
   ]
   if (missing.length === 0) return

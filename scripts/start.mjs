@@ -15,13 +15,13 @@ const startService = hasConfiguredService() ? undefined : await bindLocalService
 const args = [join(root, 'app/dist/main.js'), ...process.argv.slice(2)]
 const application = spawn(process.execPath, args, { cwd: root, env, stdio: 'inherit' })
 
-// This process hosts the service, so it outlives the application, which saves while it quits.
+// This process hosts the service, so it must outlive the application, which saves as it quits.
 application.on('exit', (code) => process.exit(code ?? 1))
 // The terminal sends Ctrl+C to the application too.
 process.on('SIGINT', () => {})
 for (const signal of ['SIGTERM', 'SIGHUP']) {
   process.on(signal, () => {
-    // On Windows `kill` gives no time to save, and a closing console tells the application itself.
+    // On Windows `kill` leaves no time to save, and a closing console signals the application too.
     if (process.platform !== 'win32') application.kill('SIGTERM')
   })
 }

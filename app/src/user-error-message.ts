@@ -13,7 +13,7 @@ const FILE_ERROR_MESSAGES: Readonly<Record<string, string>> = {
  */
 export function userErrorMessage(error: unknown): string {
   if (!(error instanceof Error)) return String(error)
-  // What fetch() throws when the connection closes in the middle of the body.
+  // fetch() throws this error when the connection closes in the middle of the body.
   if (error instanceof TypeError && error.message === 'terminated') {
     return '网络连接中断，请检查网络后重试。'
   }

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 
 export interface LoopbackServer {
   url: string
-  /** Requests that arrive before this call wait for it. */
+  /** Sets the request handler. Requests that arrive earlier wait until it is set. */
   setListener(onRequest: RequestListener): void
   close(): Promise<void>
 }

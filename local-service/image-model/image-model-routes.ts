@@ -15,7 +15,7 @@ const MAX_BATCH = 9
 
 /** A stand-in for a third-party image model API. Accepts any key. */
 export function imageModelRoutes(draw: DrawImage, apiUrl: string): Route[] {
-  /** Images returned by URL, by file id. */
+  /** The images that responses link to by URL, keyed by file id. */
   const files = new Map<string, Buffer>()
   const recipes = new Map<string, ImageRecipe>()
   let requests = 0

@@ -17,7 +17,7 @@ const SHORT_SIDE = 864
 const MAX_HEADLINE_LENGTH = 60
 
 export interface ComposedImage {
-  /** SVG elements in pixels of the image. */
+  /** SVG elements in the image's pixel coordinates. */
   artwork: string
   texts: DrawnText[]
 }

@@ -20,14 +20,14 @@ export interface PosterText {
   color: string
   /** The anchor point's x coordinate. */
   x: number
-  /** The baseline; for a column, that of the first character. */
+  /** The baseline's y coordinate. A column uses its first character's baseline. */
   y: number
   anchor?: 'start' | 'middle' | 'end'
-  /** Set for a column of characters: the distance from one to the next. */
+  /** The distance between the characters of a vertical column. Absent for horizontal text. */
   columnStep?: number
 }
 
-/** Posters arrange their parts in one of three ways. */
+/** Classifies the frame's aspect ratio, by which a poster chooses its layout. */
 export function shapeOf({ width, height }: PosterFrame): 'tall' | 'square' | 'wide' {
   if (height > width * 1.15) return 'tall'
   return width > height * 1.15 ? 'wide' : 'square'

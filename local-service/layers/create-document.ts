@@ -57,7 +57,7 @@ export function createDocument(
   return record
 }
 
-/** A layer-edit project opens its first document from then on. */
+/** Links a layer-edit project to its first document, which the project then always opens. */
 function linkToProject({ projects }: LayerStore, { id, projectId }: LayerDocumentRecord): void {
   const record = projectId ? projects.get(projectId) : undefined
   if (record?.project.project_kind !== 'layer_edit' || record.project.layer_document_id) return

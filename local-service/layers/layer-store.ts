@@ -19,7 +19,7 @@ export interface LayerServiceDeps {
 /** Storage and dependencies of the layer document operations. */
 export interface LayerStore extends LayerServiceDeps {
   files: LayerFiles
-  /** Consumed by the next separation that produces a result. */
+  /** The flaws to apply, once, to the next separation that produces a result. */
   nextFlaws: SeparationFlaws
   all(): LayerDocumentRecord[]
   get(id: string): LayerDocumentRecord

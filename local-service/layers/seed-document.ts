@@ -11,7 +11,7 @@ import { startSeparation, stepSeparation } from './separation'
 
 /**
  * A layer with defaults for what it leaves out. Without `parent_id`, recognized text goes into
- * the text group and any other layer into the user's. `image` is the data URL of an image layer.
+ * the text group and other layers into the user overlay group. `image` is an image's data URL.
  */
 export type LayerNodeSeed = Partial<LayerNode> & Pick<LayerNode, 'id' | 'type'> & { image?: string }
 

@@ -6,7 +6,7 @@ import { formatSize, plannedSize } from './image-spec'
 import type { ImageSpec, ManifestPage, ReferenceAsset } from './project'
 import type { ProjectRecord } from './project-record'
 
-/** Whether the plans are generated only from a frozen list of pages. */
+/** Whether the project's plans can be generated only from a frozen manifest. */
 function needsManifest({ project }: ProjectRecord): boolean {
   return project.directions.some(({ image_plans }) =>
     image_plans.some((plan) => plan.contract_version === 'unified_proposal_v3'),

@@ -11,7 +11,7 @@ import { publicProject } from './present-project'
 import type { ProjectRecord } from './project-record'
 import { selectDirection } from './select-direction'
 
-/** Reading projects, and the changes that need no workflow. */
+/** The endpoints that read projects or change them without a workflow. */
 export function projectRoutes(context: ServiceContext): Route[] {
   const { records, now } = context
   return [
@@ -95,7 +95,7 @@ export function projectRoutes(context: ServiceContext): Route[] {
   }
 }
 
-/** The list leaves out what only the open project shows. */
+/** The project as a list entry, without the fields that only an open project needs. */
 function listedProject({ project }: ProjectRecord) {
   const { messages, directions, variants, generation_manifest, ...listed } = project
   return listed

@@ -7,7 +7,7 @@ export interface Collection<Item extends { id: string }> {
   all(): Item[]
   put(item: Item): Item
   remove(id: string): void
-  /** Writes the file when something was put or removed since the last time. */
+  /** Writes the file if a record was put or removed since the last save. */
   save(): void
 }
 

@@ -11,7 +11,7 @@ export function flame(color: string, { x = 0, y = 0, size = 32 } = {}): string {
   return `<path transform="translate(${x} ${y}) scale(${size / 32})" fill="${color}" fill-rule="evenodd" d="${FLAME}"/>`
 }
 
-/** The white flame on its red tile with the two characters beside it. */
+/** The logo: a white flame on a red tile, with the two-character wordmark beside it. */
 export function lockup(x: number, y: number, size: number, ink = '#22201c'): string {
   return `<rect x="${x}" y="${y}" width="${size}" height="${size}" rx="${size * 0.22}" fill="${FLAME_RED}"/>${flame('#fff', { x: x + size / 6, y: y + size / 6, size: (size * 2) / 3 })}<g transform="translate(${x + size * 1.22} ${y}) scale(${size / 33})" fill="${ink}">${WORDMARK}</g>`
 }

@@ -27,7 +27,7 @@ async function imageResponse(
   { query }: ServiceRequest,
 ): Promise<ServiceResponse> {
   const headers = {
-    // The folder's name changes with its content.
+    // Caching forever is safe: the name of `STATIC_FOLDER` changes with its content.
     'Cache-Control': 'public, max-age=31536000, immutable',
     'Access-Control-Allow-Origin': '*',
   }

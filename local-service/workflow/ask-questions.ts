@@ -11,7 +11,7 @@ interface Question {
   options: string[]
 }
 
-/** The first round is about use and look, the second about what the image says. */
+/** The first round asks about purpose and style, the second about text and audience. */
 const ROUNDS: readonly Question[][] = [
   [
     {

@@ -5,7 +5,7 @@ import { LocalImageRequestSchema } from '../schemas/local-images'
 import { nullishField, stringField } from '../schemas/tolerant-fields'
 import { FILE_ID } from '../service/download'
 
-/** Setting query parameters takes quadratic time. */
+/** The count is limited because setting query parameters takes quadratic time. */
 const MAX_SEARCH_PARAMS = 100
 
 const noArguments = v.tuple([])

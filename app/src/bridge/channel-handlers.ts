@@ -74,7 +74,7 @@ export function createChannelHandlers(host: Host): ChannelHandlers {
     'desktop:check-for-updates': () => services.desktopUpdateService?.checkForPolicy('manual'),
     'desktop:start-update': (request) => services.desktopUpdateService?.startDownload(request),
     'desktop:quit-for-update': () => {
-      // Deferred so that the response reaches the page first.
+      // The quit is deferred so that the response reaches the page first.
       setImmediate(() => runtime.quit())
       return { ok: true }
     },

@@ -1,5 +1,5 @@
 const SIGNATURE_BYTES = 12
-/** PNG, JPEG, GIF, WebP, BMP, TIFF, and the AVIF and HEIF family. */
+/** Matches the first bytes of PNG, JPEG, GIF, WebP, BMP, TIFF, AVIF and HEIF files. */
 const IMAGE_SIGNATURE =
   /^(?:\x89PNG|\xff\xd8\xff|GIF8|RIFF.{4}WEBP|BM|II\*\0|MM\0\*|.{4}ftyp(?:avi|hei|hev|mif|msf))/s
 

@@ -19,7 +19,7 @@ test('the timeout covers the response headers but not the body', async () => {
   const error = await get('/slow-head').then(String, (reason: Error) => reason)
   expect(error).toMatchObject({ message: 'Too slow' })
   expect(error).not.toBeInstanceOf(DefiniteFailure)
-  // The first request is older than the one that has just timed out.
+  // The slow-body request started first, so it has outlasted the timeout by now.
   for (const response of held) response.end('{"data":[]}')
   expect(await slowBody).toEqual({ data: [] })
 })

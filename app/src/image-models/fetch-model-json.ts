@@ -6,7 +6,7 @@ import { watchConnections } from './watch-connections'
 
 export interface ModelRequest {
   url: string
-  /** Empty for a model service that needs none. */
+  /** Empty when the model service needs no key. */
   apiKey: string
   /** A string is sent as JSON. The request is a POST with a body and a GET without. */
   body?: string | FormData

@@ -15,7 +15,7 @@ function openModels(stored?: unknown) {
   const file = join(userDataFolder, 'image-model-profiles.json')
   if (stored !== undefined) writeFileSync(file, JSON.stringify(stored))
   const wakeQueue = vi.fn()
-  // Randomized like real encryption.
+  // This fake randomizes its ciphertext, as real encryption does.
   const encryption = {
     isAvailable: vi.fn(() => true),
     encrypt: (text: string) => Buffer.concat([randomBytes(8), Buffer.from(text).reverse()]),
@@ -94,7 +94,7 @@ test.each<[string, ImageModelProfileInput, string | undefined]>([
     '最大并发请求数必须是正整数。',
   ],
   [
-    'a limit as text',
+    'a limit given as a string',
     { baseUrl: LOCAL, maxConcurrentRequests: '3' as unknown as number },
     '最大并发请求数必须是正整数。',
   ],

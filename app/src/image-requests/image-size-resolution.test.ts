@@ -6,13 +6,13 @@ test.each([
   ['016 : 9', ' 1k ', 'gpt-image-1', '1280x720'],
   ['16:9', '8K', 'gpt-image-1', '2560x1440'],
   ['21:9', '4K', 'flux', '6048x2592'],
-  // Ratios outside the table: the nearest area in steps of 16.
+  // A ratio outside the table gets the size with the nearest area, in steps of 16 pixels.
   ['7:5', '2K', 'flux', '2464x1760'],
   ['1:2', '1K', 'flux', '720x1440'],
   ['32:18', undefined, 'flux', '2816x1584'],
   ['1024 × 1536', '4K', 'flux', '1024x1536'],
   ['1000X999', '4K', 'flux', '1000x999'],
-  // What gpt-image-2 accepts.
+  // Sizes for gpt-image-2 are fitted to the model's limits.
   ['1:1', '4K', 'GPT-Image-2', '2880x2880'],
   ['16:9', '4K', 'gpt-image-2-vip', '3840x2160'],
   ['21:9', '4K', 'gpt-image-2', '3840x1632'],

@@ -57,7 +57,7 @@ function fontFile(name: string, changes: Record<string, unknown> = {}): LayerFon
 
 test.each<[string, () => LayerFontRequest]>([
   ['a pinned id', () => ' noto-sans-sc '],
-  ['a file of the folder', () => fontFile('good.ttf')],
+  ['a file under the prefix', () => fontFile('good.ttf')],
   ['a response without Content-Length', () => fontFile('unnamed-length.ttf')],
 ])('returns the verified bytes: %s', async (_, request) => {
   expect(Buffer.from(await readLayerFontBytes(request(), settings))).toEqual(font)
@@ -67,7 +67,7 @@ test.each<[string, () => LayerFontRequest]>([
   ['an unknown id', () => 'constructor'],
   ['a path that escapes the prefix', () => fontFile('%2e%2e/good.ttf')],
   ['another origin', () => fontFile('', { url: 'https://elsewhere.test/fonts/good.ttf' })],
-  ['a length as text', () => fontFile('good.ttf', { byteLength: '40' })],
+  ['a length given as a string', () => fontFile('good.ttf', { byteLength: '40' })],
   ['an upper-case digest', () => fontFile('good.ttf', { sha256: sha256.toUpperCase() })],
 ])('rejects without a request: %s', async (_, request) => {
   requests = []

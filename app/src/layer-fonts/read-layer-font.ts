@@ -11,7 +11,7 @@ export interface LayerFontAsset {
   readonly sha256: string
 }
 
-/** These come from the build settings. In development the prefix points to the local service. */
+/** The font sources from the build settings. In development they point to the local service. */
 export interface LayerFontSettings {
   /** The only URL prefix that fonts may come from. Ends with "/". */
   readonly publicPrefix: string

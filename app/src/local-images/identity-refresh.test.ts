@@ -6,7 +6,7 @@ import { LocalImageScheduler } from './queue/local-image-scheduler'
 const user = (id: number) => ({ ok: true, status: 200, body: { data: { user: { id } } } })
 const failure = (status: number) => ({ ok: false, status, body: null })
 
-/** A queue whose last user was 7, and a service whose responses the test controls. */
+/** A queue whose last user had the id 7, and a service whose responses the test controls. */
 function openIdentity(apiBaseUrl = 'https://api.example') {
   const scheduler = new LocalImageScheduler({
     readProfile: () => undefined,

@@ -20,7 +20,7 @@ export function createIdentityRefresh(
   scheduler: LocalImageScheduler,
   service: Pick<RemoteService, 'apiBaseUrl' | 'request'>,
 ): IdentityRefresh {
-  // Cleared on logout, so that the next user does not share the previous user's refresh.
+  // Logout clears this, so that the next user does not share the previous user's refresh.
   let inFlight: Promise<void> | undefined
 
   async function verify(isCurrent: () => boolean): Promise<void> {

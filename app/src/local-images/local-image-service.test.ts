@@ -120,7 +120,7 @@ test.each<[string, string, ImageModelProfileInput, LocalImageRequest, unknown[]]
     ],
   ],
   [
-    'a gateway model that takes sizes',
+    'the size through the gateway',
     '/laozhang/v1',
     { modelId: 'gpt-image-2-vip' },
     { prompts: ['4096x2304 海报'], size: '4096x2304' },
@@ -130,7 +130,7 @@ test.each<[string, string, ImageModelProfileInput, LocalImageRequest, unknown[]]
     ],
   ],
   [
-    'a gateway model with reference images',
+    'reference images through the gateway',
     '/laozhang/v1',
     { modelId: 'gpt-image-1' },
     { prompts: ['海报'], size: '4096x2304', projectAssets: references },
@@ -158,7 +158,7 @@ test.each<[string, string, ImageModelProfileInput, LocalImageRequest, unknown[]]
     ],
   ],
   [
-    'a revision by the gateway',
+    'a revision through the gateway',
     '/laozhang',
     { modelId: 'gpt-image-2-vip' },
     { ...revision, size: '4096x2304', annotationSnapshot: undefined },

@@ -44,7 +44,7 @@ export interface DesktopRuntime {
 
 export interface RuntimeFolders {
   readonly userData: string
-  /** Both are async because asking Windows is too slow to block startup. Neither rejects. */
+  /** `pictures` and `downloads` never reject. They are async because the Windows lookup is slow. */
   pictures(): Promise<string>
   downloads(): Promise<string>
 }
@@ -180,7 +180,7 @@ export interface PlatformUpdater {
   /** Whether "update-downloaded" comes only after the package's signature has been checked. */
   readonly checksSignatures?: boolean
   setFeed(feed: { url: string; serverType?: 'json'; provider?: 'generic' }): void
-  /** Also downloads an available update. */
+  /** Checks for an update and downloads it if there is one. */
   checkForUpdates(): Promise<unknown> | unknown
   quitAndInstall(): void
   on(event: 'download-progress', listener: (progress: { percent: number }) => void): void

@@ -41,7 +41,7 @@ test.each([
 test('a protected file is proxied with its query, its status and only the allowed headers', async () => {
   const image = 'image'.repeat(1000)
   const { origin, requests } = await serve((_, response) =>
-    // A service that compresses regardless of Accept-Encoding.
+    // This service compresses regardless of Accept-Encoding.
     response
       .writeHead(203, {
         'Content-Type': 'image/png',

@@ -8,7 +8,7 @@ import type { FileSources } from './protected-file'
 
 export interface SaveAsDeps {
   readonly files: FileSources
-  /** Both resolve null if the user cancels. */
+  /** Both dialogs resolve null if the user cancels. */
   chooseFolder(title: string): Promise<string | null>
   chooseSaveFile(title: string, defaultName: string): Promise<string | null>
 }

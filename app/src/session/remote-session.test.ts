@@ -109,7 +109,7 @@ test('without encryption signing out still removes an older session from the dis
 
 test.each([
   ['a user in the data', 200, { data: { user: { id: 7 } } }, true],
-  ['a user at the top', 200, { user: { id: 7 } }, true],
+  ['a top-level user', 200, { user: { id: 7 } }, true],
   ['no user', 200, { data: {} }, false],
   ['a redirect', 302, { data: { user: { id: 7 } } }, false],
 ])('%s decides whether the user is signed in', async (_, status, body, isSignedIn) => {

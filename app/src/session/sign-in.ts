@@ -21,7 +21,7 @@ export interface SignInDeps {
   readonly settings: HostSettings
   readonly session: Pick<RemoteSession, 'hasRemoteSession' | 'exchangeDesktopAuthToken'>
   openExternal(url: string): Promise<void>
-  /** Both act on the main window, if there is one. */
+  /** `loadPage` and `bringToFront` act on the main window, if there is one. */
   loadPage(url: string): Promise<void>
   bringToFront(): void
 }

@@ -7,7 +7,7 @@ import type { BuildEnvironment } from '../settings/host-settings'
 import { createRecoveryRequests } from './recovery-requests'
 import { createDesktopUpdateService } from './update-service'
 
-/** Trusted for update files when the build settings name no hosts. */
+/** The hosts trusted for update files when the build settings name none. */
 const DEFAULT_ARTIFACT_HOSTS = ['storage.orvanta.example']
 
 export interface UpdatesDeps {

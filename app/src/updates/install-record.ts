@@ -7,7 +7,7 @@ import { minimalRecoveryState, safeRecoveryState } from './safe-recovery-state'
 import { safeResumePath } from './safe-resume-path'
 
 const PendingInstallRecordSchema = v.object({
-  /** Reused for every attempt to report success, so that the service counts it once. */
+  /** Every attempt to report success reuses this id, so that the service counts it once. */
   eventId: v.fallback(v.string(), () => `success:${randomUUID()}`),
   previousVersion: stringField,
   targetVersion: v.string(),
@@ -27,7 +27,7 @@ const PersistedUpdateStateSchema = v.object({
 /** The update state that persists across restarts. */
 export interface InstallRecord {
   readonly installationId: string
-  /** The target of an install whose outcome is not settled yet. */
+  /** The target version of an install whose outcome is not settled yet. */
   pendingVersion(): string | undefined
   lastCheckAt(): number
   recordCheck(): void

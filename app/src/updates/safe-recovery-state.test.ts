@@ -11,7 +11,7 @@ test.each([
   ['https://elsewhere.test/agent', '/index'],
   [`/agent?q=${'a'.repeat(2048)}`, '/index'],
   [undefined, '/index'],
-])('the window reopens from %j on %j', (path, expected) => {
+])('the resume path %j is sanitized to %j', (path, expected) => {
   expect(safeResumePath(path)).toBe(expected)
 })
 

@@ -72,7 +72,7 @@ export function createDesktopUpdateService(deps: UpdateServiceDeps) {
   }
 
   function publishFailure(code: string, errorMessage: string, patch: Partial<DesktopUpdateState>) {
-    // This must precede the error status: it restarts the checks, which would overwrite the error.
+    // `onInstallFailed` runs first: it restarts the checks, which would overwrite the error status.
     if (ranQuitSteps) deps.onInstallFailed()
     ranQuitSteps = false
     publish({ status: 'error', errorMessage, ...patch })
@@ -86,7 +86,7 @@ export function createDesktopUpdateService(deps: UpdateServiceDeps) {
   }
 
   async function checkForPolicy(reason: UpdateCheckReason = 'manual'): Promise<DesktopUpdateState> {
-    // Checked again after the response: a download that began meanwhile keeps its policy.
+    // This is checked again after the response: a download that began meanwhile keeps its policy.
     const isSuperseded = () => reason !== 'feed-changed' && isUpdating()
     if (!updater || isSuperseded()) return getState()
     try {
@@ -142,7 +142,7 @@ export function createDesktopUpdateService(deps: UpdateServiceDeps) {
       }
       updater.setFeed(target.feed(feedUrl))
       report('download_started')
-      // Stage first: a cached package triggers "update-downloaded" immediately.
+      // Stage the path before the check: a cached package triggers "update-downloaded" immediately.
       record.stageResumePath(resumePath)
       await updater.checkForUpdates()
       return getState()

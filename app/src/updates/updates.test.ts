@@ -271,7 +271,7 @@ test.each(['throws', 'emits an error'])(
   },
 )
 
-test('an unsigned package is installed only with the digest of the policy', async () => {
+test('an unsigned package is installed only if its SHA-256 matches the policy', async () => {
   const updater = new FakeUpdater('win32')
   updater.checksSignatures = false
   updater.downloadedFile = join(folder, 'setup.exe')
@@ -328,7 +328,7 @@ test('an empty feed triggers a new policy check instead of a download', async ()
   })
 })
 
-test('a focus checks again after 15 minutes, also across a restart', async () => {
+test('focus triggers a new check only after 15 minutes, even across a restart', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: 0 })
   const updater = new FakeUpdater('darwin')
   await start(updater).updates.checkForPolicy('manual')

@@ -22,7 +22,7 @@ test.each([
   ['http://other.example/', '', '', ''],
   ['file:///etc/passwd', '', '', ''],
   ['javascript:alert(1)', '', '', ''],
-])('%s: a navigation %s, a new window %s, once shown %s', async (url, link, opened, shown) => {
+])('%s: navigate=%s, new-window=%s, did-navigate=%s', async (url, link, opened, shown) => {
   expect(await outcome((window) => window.navigate(url) && 'stays')).toBe(link)
   expect(await outcome((window) => window.emit('new-window', { url, fromSubframe: false }))).toBe(
     opened,

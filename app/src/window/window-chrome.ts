@@ -39,7 +39,7 @@ export function setMacTrafficLightVisibility(
   if (platform === 'darwin') window?.setWindowButtons?.(visible, MAC_TRAFFIC_LIGHT_POSITION)
 }
 
-/** While an image preview covers the window, its buttons take the preview's colors. */
+/** Gives the title bar buttons the image preview's colors while the preview is open. */
 export function setWindowsPreviewOverlayActive(
   platform: NodeJS.Platform,
   window: RuntimeWindow | undefined,

@@ -63,7 +63,7 @@ function strings(width: number, bandTop: number, shade: string): string {
     const x = 112 + index * STRING_GAP
     const top = index % 2 === 0 ? 150 : 194
     const available = Math.floor((bandTop - top - 130) / PERSIMMON_GAP) + 1
-    // A shorter string now and then keeps the rows from looking printed.
+    // Every sixth string is shorter, so that the rows look less uniform.
     const count = Math.max(1, index % 6 === 3 ? available - 1 : available)
     const bottom = top + (count - 1) * PERSIMMON_GAP
     shadows.push(

@@ -27,7 +27,7 @@ interface Arrangement {
   texts: PosterText[]
 }
 
-/** A box of nine seen from above with the texts over it, or beside it in wide frames. */
+/** A box of nine persimmons seen from above. The texts go above it, or beside it in wide frames. */
 export const composePersimmonGiftBox: ComposePoster = (frame, headlineText, version) => {
   const colors = colorsForVersion(COLORS, version)
   const arrange = { tall: arrangeTall, square: arrangeSquare, wide: arrangeWide }[shapeOf(frame)]

@@ -33,7 +33,7 @@ export type SavedImageFields = Omit<
 
 export interface SavedImageStore {
   saveArtifact(artifact: ImageArtifact, fields: SavedImageFields): Promise<LocalGeneration>
-  /** The record, while its file exists. */
+  /** Returns the image's record, or undefined if the record or its file is missing. */
   findLocalGeneration(generationId: string | undefined): LocalGenerationRecord | undefined
   /** Lists the images whose files exist, newest first. */
   listByTaskItem(itemId: string): LocalGeneration[]
@@ -70,7 +70,7 @@ export function createSavedImageStore(folders: {
       const folder = localProjectDir(await folders.picturesFolder, fields.projectId)
       const fileName = imageFileName(startedAt, id, artifact.mimeType)
       const filePath = join(folder, fileName)
-      // The cleanup must not mistake this write for a leftover.
+      // Wait for `removePartialImages`, which would delete this write's temporary file.
       await cleanup
       await mkdir(folder, { recursive: true })
       await writeFileAtomic(filePath, bytes)

@@ -115,8 +115,12 @@ test.each<[string, LocalImageRequest, Partial<LocalImageRequest>[]]>([
       { prompts: ['3'], imagePlanSizes: [''], planIndex: 3, projectAssets: assets },
     ],
   ],
-  ['no more than wanted', { ...plans, targetImageCount: 2 }, [{ planIndex: 1 }, { planIndex: 2 }]],
-  ['no more than there are prompts', { prompts: ['1', '2'], targetImageCount: 5 }, [{}, {}]],
+  [
+    'at most the target count',
+    { ...plans, targetImageCount: 2 },
+    [{ planIndex: 1 }, { planIndex: 2 }],
+  ],
+  ['at most one item per prompt', { prompts: ['1', '2'], targetImageCount: 5 }, [{}, {}]],
   [
     'a batch as one item',
     { ...plans, regenerationMode: 'direct_batch', targetImageCount: 4 },
@@ -124,7 +128,7 @@ test.each<[string, LocalImageRequest, Partial<LocalImageRequest>[]]>([
   ],
   ['nothing without prompts', { prompts: [] }, []],
   ['nothing for a negative count', { ...plans, targetImageCount: -1 }, []],
-])('a generation is split: %s', (_, request, inputs) => {
+])('splits a generation into items: %s', (_, request, inputs) => {
   const filePath = join(temporaryFolder(), 'jobs.json')
   const { scheduler } = openQueue({ filePath })
   scheduler.setActor(ANNA)

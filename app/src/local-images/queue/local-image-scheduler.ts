@@ -69,7 +69,7 @@ export class LocalImageScheduler extends EventEmitter<{
     try {
       this.#persist()
     } catch (error) {
-      // Safe to continue: the next start settles the items again, and no item runs unrecorded.
+      // Safe to continue: the next launch settles the items again, and no item runs unrecorded.
       console.error('Saving the image queue failed:', error)
     }
   }

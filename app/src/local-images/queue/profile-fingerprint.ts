@@ -11,7 +11,7 @@ export function profileFingerprint(profile: ImageModelProfileRecord | undefined)
     profile.provider,
     profile.baseUrl,
     profile.modelId,
-    // Reserved for a plaintext key; kept so that stored fingerprints stay valid.
+    // This slot was reserved for a plaintext key. Removing it would change stored fingerprints.
     null,
     profile.encryptedApiKey,
     profile.supportsSequentialImageGeneration,

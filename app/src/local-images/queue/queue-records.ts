@@ -70,7 +70,7 @@ export type LocalImageActor = v.InferOutput<typeof ActorSchema>
 /** One unit of work for a model. */
 export type LocalImageJobItem = v.InferOutput<typeof ItemSchema>
 export type LocalImageJobRecord = v.InferOutput<typeof JobSchema>
-/** A user's concurrency limit, with its validity in epoch milliseconds. */
+/** A user's concurrency limit. Its timestamps are in epoch milliseconds. */
 export type UserConcurrencyPolicy = v.InferOutput<typeof PolicySchema>
 
 /** The content of the queue file. */

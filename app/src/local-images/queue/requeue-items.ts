@@ -15,7 +15,7 @@ export function requeueItems(job: LocalImageJobRecord, { retry, imageSpec }: Req
   const statuses = retry ? RETRYABLE : RESUMABLE
   for (const item of job.items) {
     if (!statuses.includes(item.status)) continue
-    // A manifest freezes the size too.
+    // An item with a manifest keeps its size, because the manifest has frozen it.
     if (retry && imageSpec && !item.input.workflowManifestSha256) {
       const { size, resolutionTier, autoAspectRatio } = imageSpec
       Object.assign(item.input, { size, resolutionTier, autoAspectRatio })

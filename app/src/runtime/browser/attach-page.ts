@@ -22,7 +22,7 @@ export interface DocumentWatcher {
   /** The gate that all frames of the window share. */
   readonly gestures: GestureGate
   onReport(report: PageReport): void
-  /** The only report that other frames may make. */
+  /** Called when a subframe asks for a new window, the only report that subframes may make. */
   onSubframeWindowRequest(url: string): void
 }
 
@@ -100,7 +100,7 @@ export async function watchDocuments(
     frame.send('Runtime.addBinding', { name: REPORT_NAME }),
     frame.send('Runtime.addBinding', { name: GESTURE_NAME }),
     frame.send('Page.addScriptToEvaluateOnNewDocument', { source: watcher.script }),
-    // No filter: a worker that it excluded would still be paused, and never resumed.
+    // Auto-attach has no target filter: an excluded worker would be paused and never resumed.
     frame.send('Target.setAutoAttach', AUTO_ATTACH),
     frame.send('Runtime.runIfWaitingForDebugger'),
   ])

@@ -41,7 +41,7 @@ export function decodeMessage(data: string | Uint8Array): unknown {
   const envelope: Envelope = JSON.parse(text)
   let offset = textEnd
   for (const { path, length } of envelope.attachments) {
-    // Copied, because the receiver may use the whole underlying ArrayBuffer.
+    // The bytes are copied, because the receiver may use the whole underlying ArrayBuffer.
     attach(envelope, ['message', ...path], new Uint8Array(data.subarray(offset, offset + length)))
     offset += length
   }

@@ -13,7 +13,7 @@ const COOKIE_DATABASES = ['Default/Cookies', 'Default/Network/Cookies']
 
 /** Waits for the browser of a killed host: while it holds the profile, a new browser just exits. */
 export async function waitForProfile(profileFolder: string): Promise<void> {
-  // Bounded, because the recorded pid may have been reused by another process.
+  // The wait is bounded, because another process may have reused the recorded pid.
   const deadline = Date.now() + OWNER_TIMEOUT_MS
   while (isOwnerRunning(profileFolder) && Date.now() < deadline) await delay(OWNER_POLL_MS)
 }
@@ -30,7 +30,7 @@ function isOwnerRunning(profileFolder: string): boolean {
     const pid = Number(readFileSync(join(profileFolder, OWNER_FILE), 'utf8'))
     return pid > 0 && process.kill(pid, 0)
   } catch {
-    // No record, or no such process.
+    // The pid record is missing, or its process has exited.
     return false
   }
 }
@@ -46,7 +46,7 @@ export function prepareProfile(profileFolder: string, downloadsFolder: string | 
     },
     autofill: { profile_enabled: false, credit_card_enabled: false },
     translate: { enabled: false },
-    // Browser.setDownloadBehavior would overwrite a file of the same name.
+    // Downloads use preferences: Browser.setDownloadBehavior would overwrite existing files.
     download: { default_directory: downloadsFolder, prompt_for_download: false },
   }
   const file = join(profileFolder, 'Default', 'Preferences')
@@ -56,7 +56,7 @@ export function prepareProfile(profileFolder: string, downloadsFolder: string | 
 
 /**
  * The browser writes even session cookies to disk, under a fixed key if there is no key store, and
- * has no switch against it. With a folder in the database's place it keeps them in memory.
+ * no flag turns that off. With a folder in the database's place, it keeps cookies in memory.
  */
 function keepCookiesInMemory(profileFolder: string): void {
   for (const database of COOKIE_DATABASES) {

@@ -104,7 +104,7 @@ export class BrowserRuntime implements DesktopRuntime {
     const command = [process.execPath, process.argv[1] ?? '']
     const icon = join(applicationFolder, 'assets', 'icon.png')
     const registration = registerExternalProtocolClient({ scheme, command, icon }, environment)
-    // The caller gets the error; here it only selects the sign-in window.
+    // The caller gets the error below. Here a failure only makes sign-in use its own window.
     this.#receivesDeepLinks = registration.catch(() => false)
     await registration
   }
@@ -246,7 +246,7 @@ export class BrowserRuntime implements DesktopRuntime {
     return { downloads: await this.folders.downloads(), interactive: !this.#headless }
   }
 
-  /** The browser takes the window's icon from its page. */
+  /** Serves a scheme request, or the window's icon, which the browser loads as the favicon. */
   async #serve(request: SchemeRequest): Promise<Response> {
     const icon = new URL(request.url).pathname === '/favicon.ico' && this.#window?.icon
     if (!icon) return this.#schemeHandler(request)
@@ -271,7 +271,7 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 }
 
-/** Sent to all of the application's hosts. SameSite keeps it off requests from other sites. */
+/** The secret's cookie for all of the application's hosts. SameSite keeps it from other sites. */
 function secretCookie({ domain }: UrlMapping, value: string) {
   const scope = { domain: `.${domain}`, path: '/', httpOnly: true, sameSite: 'Strict' as const }
   return { name: SECRET_NAME, value, ...scope }

@@ -85,7 +85,7 @@ export class BrowserWindow implements RuntimeWindow {
     })
   }
 
-  /** An open sign-in window stays in front. */
+  /** Focuses the sign-in window if one is open, otherwise this window. */
   focus(): void {
     this.#runCommand(({ browser, targetId }) =>
       browser.send('Target.activateTarget', { targetId: this.#signInWindow?.targetId ?? targetId }),
@@ -97,7 +97,7 @@ export class BrowserWindow implements RuntimeWindow {
     await this.#signInWindow?.open(url)
   }
 
-  /** Also true while the window is fully covered, in which case `restore` does nothing. */
+  /** A fully covered window also counts as minimized; `restore` does nothing for it. */
   isMinimized(): boolean {
     return this.#hidden
   }

@@ -16,7 +16,7 @@ export function createWindowCookies(): WindowCookies {
   return {
     async attach(browser, page) {
       open = { browser, page }
-      // Set individually: one invalid cookie makes the browser reject a whole list.
+      // Set the cookies one by one: one invalid cookie makes the browser reject a whole list.
       const sets = [...entries.values()].map((cookie) =>
         browser.send('Storage.setCookies', { cookies: [cookie] }),
       )

@@ -8,10 +8,10 @@ import { APPLICATION_ID } from './system/application-id'
 export interface BrowserSettings {
   readonly executable: string
   readonly profileFolder: string
-  /** Undefined leaves it to the browser, which uses the system's Downloads folder. */
+  /** When this is undefined, the browser uses the system's Downloads folder. */
   readonly downloadsFolder: string | undefined
   readonly headless: boolean
-  /** A loopback port for a test driver; "0" takes any. */
+  /** A loopback port for a test driver; "0" picks a free port. */
   readonly debugPort: string | undefined
 }
 

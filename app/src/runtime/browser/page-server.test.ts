@@ -50,7 +50,7 @@ test('survives a client that resets the connection after a rejected upgrade', as
   const client = connect({ port: server.port, host: '127.0.0.1', allowHalfOpen: true })
   client.write('GET / HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n')
   await once(client, 'data')
-  // Without an error listener on the server's socket, this fails the run with ECONNRESET.
+  // If the server's socket had no error listener, this would fail the run with ECONNRESET.
   client.resetAndDestroy()
   expect((await fetch(`http://127.0.0.1:${server.port}/`)).status).toBe(403)
 })

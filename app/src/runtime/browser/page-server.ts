@@ -13,7 +13,7 @@ const MAX_BRIDGE_MESSAGE_BYTES = 1024 ** 3
 
 export interface PageServerDeps {
   readonly urls: UrlMapping
-  /** Required on every request, because any local process can reach the port. */
+  /** Every request must carry this secret, because any local process can reach the port. */
   readonly secret: string
   readonly bridge: BridgeServer
   handle(request: SchemeRequest): Promise<Response>
@@ -82,7 +82,7 @@ async function handleRequest(
 }
 
 async function acceptBridgeSockets(server: Server, deps: PageServerDeps): Promise<void> {
-  // Imported lazily, so that it loads while the browser starts.
+  // `ws` is imported lazily, so that it loads while the browser starts.
   const { WebSocketServer } = await import('ws')
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_BRIDGE_MESSAGE_BYTES })
   server.on('upgrade', (request, socket, head) => {
@@ -106,7 +106,7 @@ function appHost({ headers }: IncomingMessage, { domain }: UrlMapping): string |
   return host.endsWith(`.${domain}`) ? host.slice(0, -domain.length - 1) : undefined
 }
 
-/** Our own pages send the secret as a cookie; those of a development server can't. */
+/** Our own pages send the secret as a cookie; a development server's pages must use a header. */
 function hasSecret({ headers }: IncomingMessage, secret: string): boolean {
   const cookies = (headers.cookie ?? '').split('; ')
   return (

@@ -56,7 +56,7 @@ export class SignInWindow {
     current.targetId ??= targetInfo.targetId
 
     const page = this.#connection.session(sessionId)
-    // Emitted for links, scripts and HTTP redirects alike.
+    // This event fires for links, scripts and HTTP redirects alike.
     page.on('Network.requestWillBeSent', ({ request, type }) => {
       const isDeepLink = type === 'Document' && request.url.startsWith(`${this.#scheme}://`)
       if (!isDeepLink || this.#current !== current) return

@@ -101,7 +101,7 @@ export class MemoryRuntime implements DesktopRuntime {
     this.#listeners.emit(event, ...details)
   }
 
-  /** A page's call to the host. */
+  /** Simulates a page's call to the host. */
   async call(channel: string, args: unknown[] = [], url = 'orvanta://app/index'): Promise<unknown> {
     const handler = this.#handlers.get(channel)
     if (!handler) throw new Error(`No handler for channel ${channel}.`)
@@ -112,7 +112,7 @@ export class MemoryRuntime implements DesktopRuntime {
     this.#bridgeListeners.get(channel)?.(this.#caller(url), payload)
   }
 
-  /** A page's request to the application's scheme. */
+  /** Simulates a page's request to the application's scheme. */
   async request(url: string, headers: Record<string, string> = {}): Promise<Response> {
     if (!this.#schemeHandler) throw new Error('No scheme handler is installed.')
     const signal = new AbortController().signal

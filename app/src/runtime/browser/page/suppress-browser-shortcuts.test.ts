@@ -41,7 +41,7 @@ test.each([
   expect(found).toEqual(canceled.split(' '))
 })
 
-test('a Cyrillic layout has the same shortcuts, and an input method keeps its keys', () => {
+test('a Cyrillic layout has the same shortcuts, and IME keystrokes are not shortcuts', () => {
   expect(isBrowserShortcut({ ...stroke('Ctrl+s'), key: 'ы' }, WINDOWS)).toBe(true)
   expect(isBrowserShortcut({ ...stroke('Ctrl+c'), key: 'с' }, WINDOWS)).toBe(false)
   expect(isBrowserShortcut({ ...stroke('F7'), keyCode: 229 }, WINDOWS)).toBe(false)

@@ -21,7 +21,7 @@ const KEPT_ON_MAC = [
   'Mod+H',
   'Mod+Alt+H',
 ]
-/** Shift+F10 is the keyboard's right-click. */
+/** The shortcuts kept outside macOS. Shift+F10 opens the context menu. */
 const KEPT_ELSEWHERE = [...EDIT, ...VIEW, ...WINDOW, 'Mod+Y', 'Alt+F4', 'Mod+F4', 'Shift+F10']
 const RICH_TEXT = ['Mod+B', 'Mod+I', 'Mod+U']
 const DEVELOPER_TOOLS = ['F12', 'Mod+Shift+I', 'Mod+Alt+I']
@@ -62,7 +62,7 @@ export function isBrowserShortcut(
   if (hasDeveloperTools && DEVELOPER_TOOLS.includes(name)) return false
   if (/^F\d+$/.test(keyName(stroke))) return true
   if (!isLetter(stroke)) return (isMac ? OTHER_ON_MAC : OTHER_ELSEWHERE).includes(name)
-  // On macOS, Option types and Control moves the caret. Elsewhere, Control+Alt is AltGr.
+  // On macOS, Option types characters and Control moves the caret. Elsewhere, Control+Alt is AltGr.
   return stroke.metaKey || (!isMac && stroke.ctrlKey !== stroke.altKey)
 }
 
@@ -78,8 +78,8 @@ function shortcutName(stroke: KeyStroke, isMac: boolean): string {
 }
 
 /**
- * Goes by `keyCode`, as the browser does: it is a Latin letter on any layout, and 229 for every key
- * that an input method takes.
+ * Names the key by `keyCode`, as the browser does: the code is a Latin letter on any layout, and
+ * 229 for every key that an input method handles.
  */
 function keyName(stroke: KeyStroke): string {
   if (stroke.keyCode === 229) return 'Process'

@@ -8,7 +8,7 @@ const DETACHED = { detachAfterMs: 3000 }
 
 /** Opens the URL in the default browser or mail client. */
 export async function openExternal(rawUrl: string, installedBrowser: string): Promise<void> {
-  // Re-serialized so that it cannot be mistaken for a command-line option.
+  // The URL is re-serialized so that it cannot be mistaken for a command-line option.
   const url = new URL(rawUrl).href
   const openers: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {
     darwin: ['open', url],

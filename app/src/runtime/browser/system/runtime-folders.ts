@@ -7,7 +7,7 @@ import { readShellFolder } from './shell-folders'
 const APPLICATION = 'OrvantaAI'
 
 interface UserFolder {
-  /** The usual name below the home folder. */
+  /** The folder's default name inside the home folder. */
   readonly name: string
   readonly xdgKey: string
   readonly registryValue: string

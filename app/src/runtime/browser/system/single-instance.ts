@@ -61,7 +61,7 @@ function listen(
       const message = await readLine(socket)
       if (message === undefined) return
       const result = onSecondInstance(v.parse(ArgumentsSchema, JSON.parse(message)))
-      // Otherwise keep the socket open: the other instance waits for it to close when we exit.
+      // After a rejection the socket stays open: its closing tells the sender that we exited.
       if (result === 'accepted') socket.end(`${result}\n`)
     } catch (error) {
       console.error('The arguments of another instance could not be read:', error)

@@ -9,7 +9,7 @@ const TERMINATION_SIGNALS = ['SIGTERM', 'SIGINT', 'SIGHUP'] as const
 
 /** Encrypts strings with a random key kept in the system's key store. */
 export function createStringEncryption(readKey: () => Buffer | undefined): StringEncryption {
-  // Read lazily and only once: the system may prompt the user to unlock its store.
+  // The key is read lazily and only once: the system may prompt the user to unlock its store.
   let known: { key: Buffer | undefined } | undefined
   const key = () => {
     known ??= { key: withDefaultSignalHandling(readKey) }
@@ -59,7 +59,10 @@ export function systemKey(): Buffer | undefined {
   }
 }
 
-/** A locked key store blocks the thread, so signal listeners could never run to end the process. */
+/**
+ * Runs `block` without signal listeners. A locked key store blocks the thread, so a listener could
+ * never run to end the process.
+ */
 function withDefaultSignalHandling<Result>(block: () => Result): Result {
   const saved = TERMINATION_SIGNALS.map((signal) => ({
     signal,
