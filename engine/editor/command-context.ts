@@ -70,7 +70,7 @@ interface NodeEditHistory {
   original: VectorNetwork
   undoStack: VectorNetwork[]
   redoStack: VectorNetwork[]
-  /** What the last undo or redo put in place. Any change since then voids the redo stack. */
+  /** The network that the last undo or redo restored. A change to it clears the redo stack. */
   restored: VectorNetwork
 }
 
@@ -82,7 +82,7 @@ export interface EditorCommandContext {
   readonly undo: UndoManager
   readonly state: EditorState
 
-  // What commands keep between calls, apart from the state that screens see.
+  // These members hold what commands keep between calls and the UI does not read.
   readonly canvases: CanvasRegistry
   readonly pages: PageSession
   readonly componentSync: ComponentSyncState

@@ -10,9 +10,7 @@ function componentsAround(graph: NodeLookup, ids: readonly NodeId[]): Set<NodeId
   )
 }
 
-/**
- * Syncs the component's instances, then those of each component in which that changed something.
- */
+/** Syncs the component's instances, then repeats for each outer component that the sync changed. */
 function syncOutward(
   context: EditorCommandContext,
   componentId: NodeId,
@@ -81,9 +79,9 @@ export function scheduleComponentSync(context: EditorCommandContext, changedId: 
 }
 
 /**
- * A pause keeps nodes that may yet be discarded out of the instances, from which no sync would
- * remove them. Its end syncs at once, so that the copies join the latest undo entry even when an
- * undo or another edit follows in the same call stack.
+ * Pausing keeps nodes that may still be discarded out of the instances, since a sync never removes
+ * copies. Resuming syncs at once, so that the copies join the latest undo entry even when an undo
+ * or another edit follows in the same call stack.
  */
 export function setComponentSyncPaused(context: EditorCommandContext, isPaused: boolean): void {
   context.componentSync.isPaused = isPaused

@@ -36,7 +36,7 @@ export interface Editor
   readonly undo: UndoManager
   readonly state: EditorState
   readonly onEditorEvent: Emitter<EditorEvents>['on']
-  /** For optional features, which bring commands of their own. */
+  /** Binds the commands of an optional feature to this editor's context. */
   bindCommands<Commands extends Record<string, Command>>(commands: Commands): Bound<Commands>
 }
 

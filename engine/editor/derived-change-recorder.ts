@@ -6,7 +6,7 @@ import { pickKeys } from '../document/records/plain-data'
 import type { SceneNode } from '../document/records/scene-node'
 
 export interface DerivedChanges {
-  /** The values from before they were first overwritten. */
+  /** By node, the values that its fields had before layout or a sync first overwrote them. */
   overwritten: Map<NodeId, Partial<SceneNode>>
   /** The nodes that a sync added to instances. */
   copyIds: Set<NodeId>
@@ -39,7 +39,7 @@ export class DerivedChangeRecorder {
   }
 
   /**
-   * Hands the pending changes to a new entry. `isWholeStep` is false for one that will be merged.
+   * Hands the pending changes to a new entry. `isWholeStep` is false if the entry may be merged.
    */
   take(isWholeStep: boolean): DerivedChanges {
     const changes = this.pending
@@ -75,7 +75,7 @@ export class DerivedChangeRecorder {
   private startOver(latest: LatestEntry | 'undo or redo'): void {
     this.pending = noChanges()
     this.latest = latest
-    // Runs after the sync, which the node events of this call stack have already queued.
+    // This microtask runs after the sync, which this call stack's node events have already queued.
     queueMicrotask(() => {
       if (this.latest === latest) this.latest = null
     })

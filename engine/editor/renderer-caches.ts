@@ -4,7 +4,7 @@ import type { NodeChanges } from '../document/records/scene-node'
 import type { CanvasRenderer } from '../render/renderer/canvas-renderer'
 
 const GEOMETRY_FIELDS = new Set(['vectorNetwork', 'fillGeometry', 'strokeGeometry'])
-/** A preview of only these moves the node's picture without changing it. */
+/** A preview that changes only these fields moves the node's picture without invalidating it. */
 const PLACEMENT_FIELDS = new Set(['x', 'y', 'rotation', 'flipX', 'flipY', 'parentId'])
 
 export function rendererInvalidationForChange(

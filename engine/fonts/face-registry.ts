@@ -203,12 +203,12 @@ export class FaceRegistry {
   }
 
   /**
-   * Makes the family's loaded faces available to CSS and 2D canvases. Not done on load: the browser
-   * validates each file on the page thread, which takes 0.2 s or more for a Chinese face.
+   * Makes the family's loaded faces available to CSS and 2D canvases. Loading doesn't do this: the
+   * browser validates each file on the main thread, which takes 0.2 s or more for a Chinese face.
    */
   addToDocumentFonts(family: string): void {
     for (const face of this.facesOf(family)) {
-      // Of equal faces the browser prefers the one added last.
+      // When faces have equal descriptors, the browser prefers the one added last.
       for (const data of filesOf(face).reverse()) {
         if (!face.inDocument.has(data)) registerFontInBrowser(family, face.style, data)
         face.inDocument.add(data)

@@ -142,7 +142,7 @@ test.each([
 })
 
 describe('machine fonts', () => {
-  test('render only when marked while enabled, and equal bytes are kept once', async () => {
+  test('render only if markLoaded ran while enabled, and equal bytes are kept once', async () => {
     const { manager } = setUp()
     const hostLoader = vi.fn(async () => null)
     manager.setHostFontLoader(hostLoader)

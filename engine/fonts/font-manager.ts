@@ -51,7 +51,7 @@ export class FontManager extends FaceRegistry {
   private fallbackUserAgent: string | undefined
   /** By face key, the characters that its web downloads were requested for. */
   private readonly remoteCoverage = new Map<string, Set<string>>()
-  /** The loads by URL path. Concurrent ones share a buffer, or providers would copy each result. */
+  /** The loads by URL path. Concurrent loads share a buffer, so that providers copy it once. */
   private readonly bundledFontLoads = new Map<string, Promise<FaceData>>()
   private cjkFallbackPromise: Promise<readonly string[]> | null = null
   private arabicFallbackPromise: Promise<readonly string[]> | null = null
@@ -324,7 +324,7 @@ export class FontManager extends FaceRegistry {
     return bytes && this.registerAndCache(family, REGULAR_STYLE, bytes)
   }
 
-  /** Also offers the face again to providers that rejected it. */
+  /** Returns the face if it is loaded, and offers it again to providers that rejected it. */
   private reuseLoadedFace(family: string, style: string): FaceData | null {
     const data = this.loadedData(family, style)
     if (data) this.registerFontWithProviders(family, data)
@@ -341,9 +341,7 @@ export class FontManager extends FaceRegistry {
   }
 }
 
-/**
- * Asks one font source and turns its failure into a warning. None is asked for a machine family.
- */
+/** Asks one font source and turns its failure into a warning. Returns null for a machine family. */
 async function trySource<T>(
   warning: string,
   family: string,

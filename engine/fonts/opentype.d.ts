@@ -31,7 +31,7 @@ declare module 'opentype.js' {
     unitsPerEm: number
     ascender: number
     descender: number
-    /** By platform, then by the name ID's label, or the ID itself where the parser has none. */
+    /** The names by platform, then by the name ID's label, or by the ID if it has no label. */
     names: Partial<Record<'windows' | 'macintosh' | 'unicode', Record<string, LocalizedName>>>
     tables: {
       os2?: { sTypoLineGap: number; usWeightClass: number }

@@ -28,7 +28,7 @@ const invariantPattern = new RegExp(
   'g',
 )
 
-/** What no translation may change: placeholders, signs, outer blanks and product names. */
+/** What no translation may change: placeholders, symbols, outer whitespace and product names. */
 function invariants(texts: Map<string, string>) {
   return Object.fromEntries([...texts].map(([key, text]) => [key, text.match(invariantPattern)]))
 }
@@ -45,7 +45,7 @@ test('exactly the English texts with placeholders take parameters', () => {
 describe.each(availableLocales.slice(1))('the %s catalog', (locale) => {
   const load = async () => flatten((await localeLoaders.get(locale)!()).default)
 
-  test('has the English keys, placeholders, signs and names', async () => {
+  test('has the English keys, placeholders, symbols and product names', async () => {
     const texts = await load()
     expect(invariants(texts)).toEqual(invariants(englishTexts))
     expect([...texts].filter(([, text]) => !text.trim())).toEqual([])

@@ -16,9 +16,9 @@ export type MessageGroup<Base extends BaseMessages> = ReadonlyStore<Messages<Bas
 
 export function createMessageStore(activeLocale: ReadonlyStore<string>, loaders: CatalogLoaders) {
   const catalogs = new Map<string, Catalog>([[baseLocale, {}]])
-  /** The publishing step of each group that has a subscriber. */
+  /** The `publish` function of each group that has a subscriber. */
   const observedGroups = new Set<() => void>()
-  /** Stays set after a failed load, which is retried only after a change of locale. */
+  /** Whether the catalog was requested. A failed load is retried only after a locale change. */
   let isRequested = false
 
   function syncObservedGroups(): void {
@@ -38,7 +38,7 @@ export function createMessageStore(activeLocale: ReadonlyStore<string>, loaders:
           syncObservedGroups()
         },
         () => {
-          // The groups keep the texts they show, which is all that the user needs to go on.
+          // A failed load is ignored: the groups keep their current texts, so the UI stays usable.
         },
       )
   }

@@ -36,7 +36,7 @@ export function buildMessages<Base extends BaseMessages>(
 }
 
 function fillPlaceholders(template: string, params: MessageParams): string {
-  // A replacer function, because replaceAll() expands "$&" in a replacement string.
+  // The replacer is a function, because replaceAll() expands "$&" in a replacement string.
   return Object.entries(params).reduce(
     (text, [name, value]) => text.replaceAll(`{${name}}`, () => String(value)),
     template,

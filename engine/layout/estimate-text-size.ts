@@ -3,11 +3,11 @@ import type { SceneNode } from '../document/records/scene-node'
 import { fontKeyOf, resolveCharacterStyle } from '../fonts/node-fonts'
 import { glyphAdvance, type ParsedFace, parsedFace } from '../fonts/parsed-face'
 
-// Fractions of the font size.
+// These lengths are fractions of the font size.
 const AVERAGE_CHARACTER_WIDTH = 0.6
 const DEFAULT_LINE_HEIGHT = 1.4
 
-/** `lineWidths` are those of the lines between the text's own breaks. */
+/** `lineWidths` holds the width of each line between hard line breaks, before wrapping. */
 function wrappedSize(lineWidths: number[], lineHeight: number, maxWidth = 0): Size {
   let width = 0
   let lineCount = 0

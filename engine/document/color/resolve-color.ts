@@ -30,7 +30,7 @@ export interface ColorResolution {
   readonly cssColor: string
   sourceSpace: 'oklch' | 'srgb'
   targetSpace: DocumentColorSpace
-  /** The OKLCH source lay outside the target gamut. */
+  /** Whether the OKLCH source color was outside the target gamut. */
   clipped: boolean
 }
 

@@ -10,12 +10,12 @@ interface TransformDecomposition {
   /** The node's own top-left corner. */
   x: number
   y: number
-  /** With `width` and `height`, the axis-aligned bounds of the transformed box. */
+  /** `boundX`, `boundY`, `width` and `height` are the transformed box's axis-aligned bounds. */
   boundX: number
   boundY: number
   width: number
   height: number
-  /** From −180 to 180; negated when the transform mirrors. */
+  /** The angle in degrees, from −180 to 180; negated when the transform includes a flip. */
   rotation: number
   centerX: number
   centerY: number
@@ -81,7 +81,7 @@ export function pageDeltaToLocal(node: SceneNode, graph: NodeLookup, delta: Poin
   return { x: a * delta.x + c * delta.y, y: b * delta.x + d * delta.y }
 }
 
-/** A displacement on the page as the change of the node's `x` and `y` that causes it. */
+/** Converts a displacement on the page to the change of the node's `x` and `y` that causes it. */
 export function pageDeltaToParent(node: SceneNode, graph: NodeLookup, delta: Point): Point {
   const parent = parentOf(node, graph)
   return parent ? pageDeltaToLocal(parent, graph, delta) : delta

@@ -16,7 +16,7 @@ const OUTER_EFFECT_TYPES: ReadonlySet<EffectType> = new Set([
   'FOREGROUND_BLUR',
 ])
 
-// Fractions of the font size.
+// These lengths are fractions of the font size.
 const DEFAULT_UNDERLINE_OFFSET = 0.18
 const DEFAULT_DECORATION_THICKNESS = 1 / 16
 const DECORATION_MARGIN = 0.35

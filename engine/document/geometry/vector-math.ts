@@ -1,6 +1,6 @@
 import type { Point } from '../records/point'
 
-/** A shorter vector has no direction. */
+/** A vector shorter than this has no direction. */
 const MIN_DIRECTED_LENGTH = 1e-6
 
 export const zeroVector = (): Point => ({ x: 0, y: 0 })

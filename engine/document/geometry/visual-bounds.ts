@@ -93,7 +93,7 @@ function boxOriginSource(getNode: NodeGetter, getBoxOrigin: BoxOriginGetter): Bo
   }
 }
 
-/** The nodes' rotated boxes with what their strokes and effects add. */
+/** The bounds of the nodes' rotated boxes, including the outsets of strokes and effects. */
 export function outsetBoundsOfNodes(
   nodes: readonly SceneNode[],
   getBoxOrigin: BoxOriginGetter,

@@ -7,7 +7,7 @@ export function touchesAny(changes: NodeChanges, fields: FieldSet): boolean {
   return keysOf(changes).some((field) => fields.has(field))
 }
 
-/** An update of these clears the absolute position cache. */
+/** An update of these fields clears the absolute position cache. */
 export const LAYOUT_AFFECTING_KEYS: FieldSet = new Set([
   'x',
   'y',
@@ -47,7 +47,7 @@ export const LAYOUT_AFFECTING_KEYS: FieldSet = new Set([
   'maxHeight',
 ])
 
-/** A preview update of these clears the absolute position cache. */
+/** A preview update of these fields clears the absolute position cache. */
 export const PREVIEW_LAYOUT_KEYS: FieldSet = new Set([
   'x',
   'y',
@@ -85,7 +85,7 @@ export const PREVIEW_LAYOUT_KEYS: FieldSet = new Set([
   'textAutoResize',
 ])
 
-/** These invalidate a text's `textPicture`. */
+/** Changing these fields invalidates a text's `textPicture`. */
 export const TEXT_PICTURE_KEYS: FieldSet = new Set([
   'text',
   'fontSize',
@@ -105,7 +105,7 @@ export const TEXT_PICTURE_KEYS: FieldSet = new Set([
   'height',
 ])
 
-/** These invalidate a text's imported glyph outlines. */
+/** Changing these fields invalidates a text's imported glyph outlines. */
 export const GLYPH_AFFECTING_KEYS: FieldSet = new Set([
   'text',
   'fontSize',
@@ -119,7 +119,7 @@ export const GLYPH_AFFECTING_KEYS: FieldSet = new Set([
   'styleRuns',
 ])
 
-/** These detach a text from its shared text style. */
+/** Changing these fields detaches a text from its shared text style. */
 export const TEXT_STYLE_KEYS: FieldSet = new Set([
   'fontFamily',
   'fontWeight',

@@ -1,7 +1,7 @@
 import type { NodeLookup, SceneNode } from '../records/scene-node'
 import { childrenOf } from './traversal'
 
-/** A row or a column, as opposed to a grid or a frame without auto layout. */
+/** Whether the node is a row or a column, not a grid or a frame without auto layout. */
 export function isFlex({ layoutMode }: SceneNode): boolean {
   return layoutMode === 'HORIZONTAL' || layoutMode === 'VERTICAL'
 }

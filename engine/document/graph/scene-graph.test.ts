@@ -16,7 +16,7 @@ describe('the tree', () => {
     expect(graph.getChildren(page.id).map((node) => node.id === taken)).toEqual([true, false])
   })
 
-  test('random edits with any ids leave it consistent and its cached positions true', () => {
+  test('random edits with any ids keep the tree consistent and cached positions correct', () => {
     const random = seededRandom(3)
     const { graph, page, add } = graphFixture()
     const anyId = () => random.pick([...graph.nodes.keys()])
@@ -78,7 +78,7 @@ describe('the tree', () => {
     expect(graph.getBoxOrigin(node.id)).toEqual(closeTo({ x: 150, y: 80 }))
   })
 
-  test('an index counts without the moved node, and past the end means on top', () => {
+  test('a reorder index excludes the moved node, and an index past the end puts it on top', () => {
     const { graph, page, add, recordEvents } = graphFixture()
     const [a, b, c] = [add('TEXT').id, add('TEXT').id, add('TEXT').id]
     const events = recordEvents()

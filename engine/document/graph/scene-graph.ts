@@ -143,7 +143,7 @@ export class SceneGraph implements GraphCore {
     )
   }
 
-  /** Like `createNode`; a node that has the id already is replaced. */
+  /** Like `createNode`, but with the given id. An existing node with that id is replaced. */
   createNodeWithId(
     id: NodeId,
     type: SceneNodeType,
@@ -193,7 +193,10 @@ export class SceneGraph implements GraphCore {
     tree.reparentNode(this, id, parentId)
   }
 
-  /** Keeps `x` and `y`. The index counts from the bottom, in the list without the moved node. */
+  /**
+   * Moves the node to `index`, keeping its `x` and `y`. The index counts from the bottom, in the
+   * child list without the moved node.
+   */
   reorderChild(id: NodeId, parentId: NodeId, index: number): void {
     tree.reorderChild(this, id, parentId, index)
   }

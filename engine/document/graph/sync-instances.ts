@@ -52,7 +52,7 @@ function originalIdOf({ overrides }: InstanceSync, copy: SceneNode): NodeId | nu
   return typeof beforeSwap === 'string' ? beforeSwap : copy.componentId
 }
 
-/** Children without an original come first. */
+/** Orders the copy's children like their originals. Children without an original come first. */
 function syncChildOrder(sync: InstanceSync, original: SceneNode, copy: SceneNode): void {
   const positions = new Map<NodeId | null, number>(
     original.childIds.map((id, index) => [id, index]),
@@ -79,8 +79,8 @@ function syncInstanceChildren(sync: InstanceSync, original: SceneNode, copy: Sce
       copyIntoInstance(graph, child, copy.id)
       continue
     }
-    // A swapped instance follows its new component, whose size and paints the original would
-    // overwrite.
+    // A swapped instance follows its new component. Syncing it here would overwrite its size and
+    // paints with those of the original.
     if (overrideKeyOf(match.id, 'componentId') in overrides) continue
     syncFields(sync, child, match, CHILD_FIELDS, (field) => overrideKeyOf(match.id, field))
     if (child.childIds.length > 0) syncInstanceChildren(sync, child, match)

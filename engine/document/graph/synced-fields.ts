@@ -48,7 +48,7 @@ export const INSTANCE_SYNCED_FIELDS = [
   'variableModes',
 ] as const
 
-/** Synced in addition into the nodes inside an instance. */
+/** Further synced fields, which apply only to the nodes inside an instance. */
 export const INSTANCE_CHILD_TEXT_FIELDS = [
   'name',
   'text',
@@ -58,7 +58,8 @@ export const INSTANCE_CHILD_TEXT_FIELDS = [
   'textDirection',
 ] as const
 
-// structuredClone would do for these too, but is far slower on lists that nearly every node has.
+// These fields have their own copy functions: nearly every node has them, and structuredClone is
+// far slower.
 const COPY_BY_FIELD: {
   [Field in keyof NodeFields]?: (value: NodeFields[Field]) => NodeFields[Field]
 } = {

@@ -32,7 +32,7 @@ export function registerNode(
 ): SceneNode {
   node.parentId = parentId
   graph.nodes.set(node.id, node)
-  // A deleted node that comes back may have left its old position behind.
+  // A restored node may still have a cached position from before it was deleted.
   graph.absPosCache.delete(node.id)
   indexInstance(graph, node)
   graph.emitter.emit('node:created', node)
@@ -45,8 +45,8 @@ export function addNode(
   node: SceneNode,
   requestedParentId: NodeId | null,
 ): SceneNode {
-  // Children add themselves when they are created; a list taken from another record would share
-  // them.
+  // Children add themselves when they are created. Keeping `childIds` from a copied record would
+  // give those children two parents.
   node.childIds = []
   const replaced = graph.getNode(node.id)
   const wouldCycle = requestedParentId !== null && isDescendant(graph, requestedParentId, node.id)
@@ -57,7 +57,8 @@ export function addNode(
     graph.clearAbsPosCache()
     if (replaced.parentId !== parentId) unlink(graph, replaced)
   }
-  // Only a known id can be listed already. Scanning for every new one would make loading quadratic.
+  // Only a replaced node can be listed already. Scanning the siblings for every new node would make
+  // loading quadratic.
   if (!replaced || !siblingIds?.includes(node.id)) siblingIds?.push(node.id)
   return graph.registerNode(node, parentId)
 }

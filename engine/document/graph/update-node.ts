@@ -28,7 +28,7 @@ function assignableChanges(changes: Partial<SceneNode>): NodeChanges {
   return definedEntries(fields)
 }
 
-/** Added to an update's changes, these keep the node attached to its shared styles. */
+/** The node's shared style ids. Including them in an update keeps those styles attached. */
 export function styleLinksOf(node: SceneNode): NodeChanges {
   return Object.fromEntries(
     STYLE_LINKS.flatMap(({ link }) => (node[link] ? [[link, node[link]]] : [])),

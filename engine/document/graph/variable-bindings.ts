@@ -75,7 +75,7 @@ function validateBinding(node: SceneNode, key: string, variable: Variable): void
 
 /** Keeps the next instance sync from overwriting the node's bindings. */
 function markBindingOverride(graph: GraphCore, id: NodeId): void {
-  // Every enclosing instance is marked: a sync reads only the overrides of the one it starts at.
+  // Every enclosing instance is marked: syncing an instance reads only its own overrides.
   for (const instance of enclosingInstances(graph, id)) {
     const key = instance.id === id ? 'boundVariables' : overrideKeyOf(id, 'boundVariables')
     instance.overrides = { ...instance.overrides, [key]: true }

@@ -90,7 +90,7 @@ function objectsIn(value: unknown): unknown[] {
 }
 
 describe('node copies', () => {
-  test('a deep copy is equal and shares no object, and neither do two new nodes', () => {
+  test('a deep copy is equal but shares no object; two new nodes share none either', () => {
     const node = richNode()
     const own = new Set(objectsIn(node))
     expect(copyNode(node)).toEqual(structuredClone(node))

@@ -65,7 +65,7 @@ export interface ArcData {
   startingAngle: number
   /** The angle in radians. */
   endingAngle: number
-  /** A ratio of the outer radius. */
+  /** The inner radius as a fraction of the outer radius. */
   innerRadius: number
 }
 
@@ -99,11 +99,11 @@ interface ShapeFields {
   topRightRadius: number
   bottomRightRadius: number
   bottomLeftRadius: number
-  /** The four radii apply instead of `cornerRadius`. */
+  /** Whether the four corner radii apply instead of `cornerRadius`. */
   independentCorners: boolean
   cornerSmoothing: number
   pointCount: number
-  /** A ratio of the outer radius. */
+  /** A star's inner radius as a fraction of its outer radius. */
   starInnerRadius: number
   arcData: ArcData | null
   vectorNetwork: VectorNetwork | null
@@ -182,7 +182,7 @@ export interface SceneNode
   /** The children in drawing order: the last one is topmost. */
   childIds: NodeId[]
   source: NodeSource
-  /** Skipped by the page list, hit tests, drawing and the layer tree. */
+  /** An internal node is skipped by the page list, hit tests, drawing and the layer tree. */
   internalOnly: boolean
   visible: boolean
   locked: boolean

@@ -20,7 +20,7 @@ export interface FontVariation {
 }
 
 export interface FontFeature {
-  /** Four uppercase letters. */
+  /** The OpenType feature tag, as four uppercase letters. */
   tag: string
   enabled: boolean
 }
@@ -32,7 +32,7 @@ export interface CharacterStyle {
   italic: boolean
   fontSize: number
   letterSpacing: number
-  /** Null is automatic. */
+  /** Null means an automatic line height. */
   lineHeight: number | null
   textDecoration: TextDecoration
   textDecorationStyle: TextDecorationStyle

@@ -99,7 +99,7 @@ export function mergeVectorNetworks(networks: readonly VectorNetwork[]): VectorN
   return merged
 }
 
-/** Maps a network by the top two rows of a row-major matrix; a `Matrix3` fits as it is. */
+/** Transforms a network by the top two rows of a row-major matrix, such as a `Matrix3`. */
 export function transformVectorNetwork(
   [a, b, c, d, e, f]: readonly [number, number, number, number, number, number, ...number[]],
   network: VectorNetwork,

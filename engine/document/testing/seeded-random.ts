@@ -1,7 +1,7 @@
 export interface SeededRandom {
-  /** From `min` up to, but not including, `max`. */
+  /** A number from `min` up to, but not including, `max`. */
   float(min?: number, max?: number): number
-  /** From `min` to `max`, both included. */
+  /** An integer from `min` to `max`, both included. */
   int(min: number, max: number): number
   chance(probability: number): boolean
   pick<T>(items: readonly T[]): T

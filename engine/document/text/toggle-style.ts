@@ -26,7 +26,7 @@ function toggleInRuns<Field extends keyof CharacterStyle>(
     const style: Partial<Pick<CharacterStyle, Field>> = styleAtOffset(runs, offset)
     if (!isOn(style[field] ?? nodeValue)) return [apply(on), on]
   }
-  // Where the node itself has the style, removing the field would leave it showing.
+  // If the node itself has the style, removing the run's field would not switch it off.
   return [
     isOn(nodeValue) ? apply(off) : removeStyleFromRange(runs, start, end, [field], textLength),
     off,

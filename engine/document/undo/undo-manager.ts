@@ -16,7 +16,7 @@ interface UndoOptions {
   limit?: number
   /** Wraps the entry of each edit as it is recorded. Deferred entries stay as they are. */
   decorate?(entry: UndoEntry): UndoEntry
-  /** An entry has reached the undo stack. */
+  /** Called when an entry has reached the undo stack. */
   onRecorded?(): void
 }
 
@@ -24,7 +24,7 @@ const DEFAULT_LIMIT = 200
 
 /** The undo and redo stacks of one editor. It only orders and calls the entries' closures. */
 export class UndoManager {
-  /** Oldest first. */
+  /** The entries to undo, oldest first. */
   undoStack: UndoEntry[] = []
   /** The next entry to redo comes last. */
   redoStack: UndoEntry[] = []
@@ -32,7 +32,7 @@ export class UndoManager {
   batches: UndoBatch[] = []
   /** The entry of an edit that is still growing; see `defer`. */
   deferredEntry: UndoEntry | null = null
-  /** No limit unless it is a finite number above 0. */
+  /** The most entries to keep. There is no limit unless this is a finite number above 0. */
   readonly limit: number
   private readonly decorate: (entry: UndoEntry) => UndoEntry
   private readonly onRecorded?: () => void

@@ -25,9 +25,7 @@ function trackSpaceKey(signal: AbortSignal): () => boolean {
   return () => isHeld
 }
 
-/**
- * Feeds the canvas's mouse, wheel and touch events to the controller until the result is called.
- */
+/** Feeds the canvas's mouse, wheel and touch events to the controller. Returns a disposer. */
 export function attachCanvasInput(
   canvas: HTMLElement,
   controller: CanvasInputController,

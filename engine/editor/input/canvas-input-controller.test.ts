@@ -55,7 +55,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
       () => editor.setTool('SELECT'),
       () => pick([editor.undoAction, editor.redoAction, editor.deleteSelected])(),
     ]
-    // What `attachCanvasInput` and `attachTextEditInput` do for a real canvas.
+    // `attachCanvasInput` and `attachTextEditInput` add these listeners for a real canvas.
     editor.onEditorEvent('history:will-change', input.release)
     editor.onEditorEvent('history:will-change', editor.commitTextEdit)
 

@@ -36,7 +36,7 @@ export function onDblClick(
     if (offersNodeEditing(editor) && isEditable(editor, hit)) editor.enterNodeEditMode(hit.id)
     return
   }
-  // The first double click only reaches a nested text; the next one edits it.
+  // The first double click only selects a nested text; the next one edits it.
   const isReached =
     hit.parentId === state.currentPageId || hit === selected || selectionAtSequenceStart.has(hit.id)
   if (isReached && isEditableText(editor, hit)) startTextEditingAt(editor, hit, point)

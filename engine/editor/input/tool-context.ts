@@ -10,7 +10,7 @@ export interface LabelHitTests {
 }
 
 export interface CanvasInputOptions {
-  /** A move never changes a node's parent: no drop into a frame, no pulling out of one. */
+  /** When set, a move never changes a node's parent by dropping it into or out of a frame. */
   keepParents?: boolean
   labels?: LabelHitTests
 }

@@ -25,7 +25,7 @@ export const BUILT_IN_FONT_SOURCES: Readonly<Record<string, string>> = {
 
 /** Reads a file of an installed npm package. Node only. */
 export function readPackageFile(specifier: string): Promise<Uint8Array> {
-  // getBuiltinModule rather than import, so that bundlers find no Node module here.
+  // Unlike an import, getBuiltinModule hides the Node module from bundlers.
   const require = process.getBuiltinModule('node:module').createRequire(import.meta.url)
   return process.getBuiltinModule('node:fs/promises').readFile(require.resolve(specifier))
 }

@@ -9,7 +9,7 @@ test('demand keys ignore case, order and repeats', () => {
   expect(coverageDemand('cjk-sc', [...'文中文']).key).toBe('coverage:cjk-sc:4e2d,6587')
 })
 
-test('resolves once, in order, and tells each callback its own nodes even if one throws', async () => {
+test('tries candidates once, in order, and passes each callback its nodes even if one throws', async () => {
   const load = vi.fn<FontCandidateLoader>(async ({ source }) => source === 'cache')
   const logged = vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   const queue = new FontResolutionQueue(load)

@@ -387,11 +387,11 @@ describe('imported geometry', () => {
     ['narrows by 8 when it wraps', { ...WRAPPING, width: 88 }, [86, 80, 80, 50]],
     ['is not narrowed by 9 when it wraps', { ...WRAPPING, width: 89 }, [95, 89, 89, 50]],
     [
-      'stays when it wraps another text',
+      'is not narrowed when it wraps and its text differs',
       { ...WRAPPING, width: 88, text: 'hgfedcba' },
       [94, 88, 88, 50],
     ],
-    ['stays when it is imported itself', imported(), [106, 100, 100, 50]],
+    ['is not narrowed when it is imported itself', imported(), [106, 100, 100, 50]],
   ])('a copy of an imported text %s', (_, fields, widths) => {
     expect(reflowedWidths(fields)).toEqual(widths.map((width) => expect.closeTo(width)))
   })

@@ -52,7 +52,10 @@ export function keepsDerivedCrossLength(frame: SceneNode): boolean {
   return !isImported(frame) && derived !== undefined && isSameLength(derived, frame[cross])
 }
 
-/** A stretched child adds nothing to a hugging cross length, so the imported length must stand. */
+/**
+ * Whether an imported frame has a stretched child with a derived cross length. Such a child adds
+ * nothing to a hugging cross length, so the frame must keep its imported one.
+ */
 export function hugsImportedStretchChild(
   frame: SceneNode,
   children: readonly SceneNode[],

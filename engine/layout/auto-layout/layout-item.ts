@@ -12,9 +12,7 @@ export type MeasureText = (knownWidth?: number, offeredWidth?: number) => Size
 /** One node as the layout library sees it. */
 export interface LayoutItem {
   style: ItemStyle
-  /**
-   * One for each child that takes space; absent when the node's content is not part of the pass.
-   */
+  /** One item for each child that takes space; absent when the pass skips the node's content. */
   children?: LayoutItem[]
   measure?: MeasureText
 }

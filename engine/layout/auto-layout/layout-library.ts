@@ -50,7 +50,7 @@ function addItem(tree: TaffyTree, item: LayoutItem, measurers: Map<bigint, Measu
   const children = item.children?.map((child) => addItem(tree, child, measurers)) ?? []
   const style = new Style()
   try {
-    // With the CSS defaults, fixed children are squeezed and content keeps filling frames apart.
+    // The CSS defaults would shrink fixed children and give filling frames a content-based minimum.
     style.flexShrink = 0
     style.minWidth = 0
     style.minHeight = 0

@@ -51,7 +51,7 @@ function writeNestedFrame(
   computed: ComputedBox,
 ): void {
   if (frame.layoutMode === 'GRID') runLayoutPass(graph, frame)
-  // The size that the grid gave the frame stands, however the frame is sized.
+  // A frame in a grid keeps the size that the grid gave it, whatever its sizing mode.
   else if (parent.layoutMode === 'GRID')
     runLayoutPass(graph, { ...frame, primaryAxisSizing: 'FIXED', counterAxisSizing: 'FIXED' })
   else writeFrame(graph, frame, computed)

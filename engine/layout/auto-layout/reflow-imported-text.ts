@@ -21,7 +21,7 @@ import {
 import { derivedLength, isImported } from './imported-geometry'
 
 const MIN_NARROWING = 1.5
-/** A wrapping text that is narrower by more than this was given its width on purpose. */
+/** A wrapping text that measures narrower by more than this was given its width on purpose. */
 const MAX_WRAPPING_TEXT_NARROWING = 8
 const MAX_COMPONENT_CHAIN_STEPS = 20
 

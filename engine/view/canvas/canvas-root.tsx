@@ -24,7 +24,7 @@ export interface CanvasContext extends LabelHitTests {
   /** The `ref` of the one `<canvas>` inside the root. CSS must give that element its size. */
   canvasRef: RefCallback<HTMLCanvasElement>
   canvas: HTMLCanvasElement | null
-  /** The canvas has a renderer with its fonts and has been drawn. */
+  /** Whether the canvas has a renderer with its fonts and has been drawn. */
   ready: boolean
   renderNow(): void
 }

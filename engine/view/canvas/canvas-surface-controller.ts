@@ -18,7 +18,7 @@ export interface CanvasSurfaceOptions {
   showsRulers(): boolean
   /** Called at every draw, which is skipped while this returns true. */
   isPaused(): boolean
-  /** Called once, after the first draw. Never when the canvas gets no surface. */
+  /** Called once, after the first draw. It is never called if the canvas gets no surface. */
   onReady(): void
 }
 
@@ -119,8 +119,7 @@ export class CanvasSurfaceController {
 
     await fontsLoaded
     if (this.renderer !== renderer) return
-    // The editor's listeners may be waiting for the fonts to measure text, so they are notified
-    // too.
+    // This notifies the editor's listeners, which may be waiting for the fonts to measure text.
     this.editor.requestRender()
     this.renderNow()
     if (this.isReady) return

@@ -42,7 +42,7 @@ export function useLayerTreeContext(): LayerTreeContext {
   return insideRoot(useContext(TreeContext), 'useLayerTreeContext')
 }
 
-/** Items are patched in place: this re-renders the calling row when its item is. */
+/** Re-renders the calling row when its item is patched, which keeps the item's identity. */
 export function useLayerTreeItem<Item extends LayerTreeItem | null | undefined>(item: Item): Item {
   const patchCounts = insideRoot(useContext(PatchCountsContext), 'useLayerTreeItem')
   useStore(patchCounts, (counts) => (item ? counts.get(item.id) : undefined))

@@ -41,7 +41,7 @@ export function createLayerTreeDragAndDrop(
   getIndentPerLevel: () => number,
 ): LayerTreeDragAndDrop {
   const state = createStore<LayerTreeDragState>(() => ({ draggingId: null, ...NO_INSTRUCTION }))
-  // The library is page-wide: the key tells this tree's rows from other draggables.
+  // The drag-and-drop library is page-wide: this key tells the tree's rows from other draggables.
   const rowIdKey = Symbol('layer-tree-row')
 
   function rowIdOf(data: DragData): NodeId | null {

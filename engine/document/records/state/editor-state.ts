@@ -57,7 +57,7 @@ export interface EditorState extends Viewport {
   renderVersion: number
   /** Incremented by render requests only. */
   sceneVersion: number
-  /** A page switch is populating the page. */
+  /** Whether a page switch is populating the page. */
   loading: boolean
   /** Clicks select inside this container. */
   enteredContainerId: NodeId | null

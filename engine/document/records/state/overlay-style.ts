@@ -21,7 +21,7 @@ export const rulerBackgroundColor: Readonly<Rgb> = { r: 0.14, g: 0.14, b: 0.14 }
 export const rulerTickColor: Readonly<Rgb> = { r: 0.4, g: 0.4, b: 0.4 }
 export const rulerTextColor: Readonly<Rgb> = { r: 0.55, g: 0.55, b: 0.55 }
 export const rulerHighlightOpacity = 0.3
-// Fractions of the ruler's thickness.
+// These lengths are fractions of the ruler's thickness.
 export const rulerMajorTickLength = 0.5
 export const rulerMinorTickLength = 0.25
 export const rulerTextBaseline = 0.65

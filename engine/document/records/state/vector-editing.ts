@@ -14,7 +14,7 @@ export interface PenState {
   pendingClose: boolean
   /** The pointer is over the first vertex, so a press would start closing. */
   closingToFirst: boolean
-  /** While a close is pending: the handle that had been dragged out of the last vertex. */
+  /** The handle dragged out of the last vertex, saved here while a close is pending. */
   closingTangentStart?: Point | null
   /** The node whose path is being continued, and that path before the pen resumed it. */
   resumedFrom?: { nodeId: NodeId; network: VectorNetwork }

@@ -35,8 +35,8 @@ export function copySelectionAsText(
 }
 
 /**
- * A graph to read from, in which the nodes' subtrees and parents no longer follow edits. It shares
- * the rest of the document, so that copying a small selection stays cheap.
+ * A read-only graph in which the nodes' subtrees and parents are copies that later edits don't
+ * change. It shares the rest of the document, so that copying a small selection stays cheap.
  */
 function snapshotAround(graph: SceneGraph, nodes: readonly SceneNode[]): SceneGraph {
   const snapshot = Object.assign(new SceneGraph(), graph, {

@@ -12,8 +12,8 @@ export function storeImage({ graph }: EditorCommandContext, bytes: Uint8Array): 
 }
 
 /**
- * Keeps existing entries: a hash from outside need not match its bytes, and other layers may use
- * it.
+ * Adds the images without overwriting stored ones: a pasted hash need not match its bytes, and
+ * other layers may use the stored image.
  */
 export function addImages(graph: SceneGraph, images: ReadonlyMap<string, Uint8Array>): void {
   for (const [hash, bytes] of images) if (!graph.images.has(hash)) graph.images.set(hash, bytes)

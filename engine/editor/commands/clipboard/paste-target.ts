@@ -8,8 +8,8 @@ import type { EditorCommandContext } from '../../command-context'
 import { getSelectedNode } from '../navigation/selection'
 
 /**
- * The entered container, else the one selected container or the selected node's parent, else the
- * page.
+ * The parent for pasted nodes: the entered container, else the one selected container or the
+ * selected node's parent, else the page.
  */
 export function pasteTargetId(context: EditorCommandContext): NodeId {
   const { graph, state } = context

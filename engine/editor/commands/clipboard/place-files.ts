@@ -73,7 +73,7 @@ async function readPlacedFile(
     if (isSvgFile(file)) return await readSvgFile(context, file)
     return isRasterFile(file) ? await readRasterFile(context, file) : null
   } catch {
-    // A file that is damaged, or gone since it was picked, must not keep the others out.
+    // A file that is damaged, or was deleted after it was picked, must not block the other files.
     return null
   }
 }
@@ -125,7 +125,8 @@ async function readRasterFile(
 }
 
 /**
- * The graphics library has no AVIF decoder. Rejects when the browser can't decode the file either.
+ * Converts the file in the browser, because the graphics library has no AVIF decoder. Rejects when
+ * the browser can't decode the file either.
  */
 async function convertToPng(file: File): Promise<Uint8Array<ArrayBuffer>> {
   const bitmap = await createImageBitmap(file)

@@ -46,7 +46,7 @@ describe('making components', () => {
     expect(documentState(graph)).toEqual(before)
   })
 
-  test('names of different depths give no properties, and one component no set', () => {
+  test('names of different depths give no properties, and a single component makes no set', () => {
     expect(makeSet('A/B', 'A/B/C')).toMatchObject({
       definitions: [],
       page: { childIds: [expect.anything()] },
@@ -92,7 +92,7 @@ describe('instances', () => {
 })
 
 describe('variants', () => {
-  test('lookups go by position, with the default values first', () => {
+  test('a lookup picks by position, and the default variant is the one with default values', () => {
     const { editor, set, small, large } = componentFixture()
     expect(editor.collectVariantOptions(set.id)).toEqual(
       new Map([['Size', new Set(['Large', 'Small'])]]),
@@ -180,7 +180,7 @@ describe('nested instances', () => {
     expect(outline.boundVariables).toEqual({ x: id })
   })
 
-  test('the sync of two components that contain each other ends', async () => {
+  test('syncing two components that contain each other terminates', async () => {
     const { graph, star, heart } = componentFixture()
     graph.createInstance(star.id, heart.id)
     graph.createInstance(heart.id, star.id)

@@ -10,7 +10,7 @@ interface VariantConflict {
   componentIds: NodeId[]
 }
 
-/** In child order; empty unless the id names a component set. */
+/** The set's variants in child order; empty unless the id names a component set. */
 function variantsOf({ graph }: EditorCommandContext, setId: NodeId): SceneNode[] {
   if (graph.getNode(setId)?.type !== 'COMPONENT_SET') return []
   return graph.getChildren(setId).filter((child) => child.type === 'COMPONENT')
@@ -74,7 +74,7 @@ export function getDefaultVariantForComponentSet(
   )
 }
 
-/** A missing value counts as the empty text. */
+/** Finds variants with identical values. A missing value counts as an empty string. */
 export function getComponentSetVariantConflicts(
   context: EditorCommandContext,
   setId: NodeId,

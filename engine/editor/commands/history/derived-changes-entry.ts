@@ -40,7 +40,7 @@ export function withDerivedChanges(context: EditorCommandContext, entry: UndoEnt
   }
 }
 
-/** Returns the copies that it removed. */
+/** Reverts the derived changes and returns the instance copies that this removed. */
 function revert(graph: SceneGraph, { overwritten, copyIds }: DerivedChanges): DeletedEntry[] {
   const copies = recordDeletedEntries(graph, existingNodes(graph, copyIds))
   for (const { id } of copies) graph.deleteNode(id)
@@ -63,7 +63,8 @@ function restoreValues(
 }
 
 /**
- * Reruns layout and sync: edits without undo, such as hiding, may have outdated restored values.
+ * Reruns layout and sync. An edit without an undo entry, such as hiding a node, may have made the
+ * restored values stale.
  */
 function catchUp(
   context: EditorCommandContext,

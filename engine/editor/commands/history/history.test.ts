@@ -281,7 +281,7 @@ test.each(Array.from({ length: 15 }, (_, seed) => seed))(
   },
 )
 
-test('undo restores a size that layout overwrote, and makes room for no hidden layer', () => {
+test('undo restores a size that layout overwrote, and leaves no gap for a hidden layer', () => {
   const { editor, add } = editorFixture()
   const row = add('FRAME', { layoutMode: 'HORIZONTAL', counterAxisAlign: 'STRETCH' })
   const [first, second] = [add('STAR', {}, row), add('STAR', { x: 100 }, row)]

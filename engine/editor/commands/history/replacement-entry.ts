@@ -11,7 +11,7 @@ interface Replacement {
   addedIds: readonly NodeId[]
   /** The nodes to delete, recorded before the new ones took their places among the siblings. */
   replaced?: readonly DeletedEntry[]
-  /** Laid out after the change, and after each undo and redo. */
+  /** The node to lay out after the change, and after each undo and redo. */
   layoutId: NodeId
 }
 

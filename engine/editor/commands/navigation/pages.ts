@@ -5,7 +5,7 @@ import type { EditorCommandContext } from '../../command-context'
 import { switchPage } from './switch-page'
 
 function startPageSwitch(context: EditorCommandContext, pageId: NodeId): void {
-  // The page is shown by the time the switch can fail, and no caller waits for the rest.
+  // A failure is only logged: the page is already shown by then, and no caller awaits the switch.
   switchPage(context, pageId).catch((error: unknown) => console.warn('Page switch failed:', error))
 }
 

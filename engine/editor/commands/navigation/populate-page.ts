@@ -12,7 +12,10 @@ export function setLoading(context: EditorCommandContext, loading: boolean): voi
   context.requestRepaint()
 }
 
-/** Fills the instances of a lazily imported page while the canvas waits. True when it changed. */
+/**
+ * Fills the instances of a lazily imported page, with `loading` set meanwhile. Resolves to whether
+ * the page changed.
+ */
 export async function populatePage(
   context: EditorCommandContext,
   pageId: NodeId,

@@ -31,7 +31,7 @@ export function selectInverse(context: EditorCommandContext): void {
   )
 }
 
-/** Shallow copies, in selection order. */
+/** Shallow copies of the selected nodes, in selection order. */
 export function getSelectedNodes({ graph, state }: EditorCommandContext): SceneNode[] {
   return existingNodes(graph, state.selectedIds).map((node) => ({ ...node }))
 }

@@ -24,14 +24,14 @@ const SPACE_BEFORE: Record<Alignment, number> = { min: 0, center: 0.5, max: 1 }
 
 const MIN_DISTRIBUTED_NODES = 3
 
-/** Moves each node along a page axis until `startOf` gives its target. */
+/** Moves each node along a page axis so that its `startOf` equals its target. */
 function moveToTargets(
   graph: SceneGraph,
   axis: Axis,
   targets: ReadonlyMap<SceneNode, number>,
   startOf: (node: SceneNode) => number,
 ): void {
-  // Outermost first: a container carries the nodes inside it along.
+  // Outer nodes move first, because moving a container also moves the nodes inside it.
   const depthOf = (node: SceneNode) => ancestorsOf(graph, node.id).length
   for (const [node, target] of [...targets].sort(([a], [b]) => depthOf(a) - depthOf(b))) {
     const onPage = { x: 0, y: 0, [AXIS_FIELDS[axis].start]: target - startOf(node) }

@@ -60,7 +60,7 @@ describe('updates', () => {
     expect([node.opacity, editor.undo.undo(), node.opacity]).toEqual([0, 'Set opacity', 1])
   })
 
-  test('undo of a slider drag restores a node that had its first value already', () => {
+  test('undo of a slider drag restores a node whose opacity the first step did not change', () => {
     const { editor, add } = editorFixture()
     const nodes = [add('TEXT'), add('TEXT', { opacity: 0.5 })]
     editor.select(nodes.map(({ id }) => id))

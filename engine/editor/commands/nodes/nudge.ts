@@ -4,10 +4,13 @@ import type { Point } from '../../../document/records/point'
 import type { EditorCommandContext, NudgeRun } from '../../command-context'
 import { applyChanges, changesEntry } from '../history/changes-entry'
 
-/** Nudges less than this apart share one undo entry. */
+/** Nudges less than this many milliseconds apart share one undo entry. */
 const NUDGE_RUN_MS = 300
 
-/** The run ends when the undo manager records its entry, which any other edit also causes. */
+/**
+ * The open run of nudges, if any. A run ends when its undo entry is recorded, which any other edit
+ * also causes.
+ */
 function pendingRun({ nudgeRun, undo }: EditorCommandContext): NudgeRun | null {
   return nudgeRun?.entry === undo.deferredEntry ? nudgeRun : null
 }

@@ -22,7 +22,7 @@ export const TEXT_WIDTH_KEYS: FieldSet = new Set([
 ])
 const TEXT_MEASURE_KEYS: FieldSet = new Set([...TEXT_WIDTH_KEYS, 'lineHeight', 'width', 'maxLines'])
 
-/** The changes, plus an auto-sizing text's box after them. Its first line does not move. */
+/** Extends the changes to refit an auto-sizing text's box, without moving its first line. */
 export function withTextAutoResize(node: SceneNode, requested: NodeChanges): NodeChanges {
   const changes = definedEntries(requested)
   if (node.type !== 'TEXT' || !touchesAny(changes, TEXT_MEASURE_KEYS)) return changes
@@ -61,7 +61,7 @@ function contentSize(node: SceneNode): Size | null {
   const measurer = getTextMeasurer()
   const measured = measurer?.(node, maxWidth)
   if (measured) return measured
-  // An estimate that is too large would displace these glyphs once they are drawn.
+  // If the glyphs' position depends on the box, an estimate that is too large would displace them.
   return measurer && node.text && isBoxDependent(node) ? null : estimateTextSize(node, maxWidth)
 }
 

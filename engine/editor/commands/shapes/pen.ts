@@ -18,7 +18,7 @@ import { select } from '../navigation/selection'
 import { createShape } from './create-shape'
 
 export interface PenTangentOptions {
-  /** The handle on the other side; by default the current one. */
+  /** The vertex's opposite handle; by default it is the current one. */
   oppositeTangent?: Point | null
   /** Keeps the dragged handle in line with the opposite one. */
   constrainToOpposite?: boolean
@@ -105,7 +105,8 @@ export function penSetPendingClose(context: EditorCommandContext, pendingClose: 
   const wasClosing = isClosing(pen)
   pen.pendingClose = pendingClose
   if (isClosing(pen) !== wasClosing) {
-    // While closing, the drag tangents belong to the first vertex; the last one's is set aside.
+    // While closing, the drag tangents belong to the first vertex, so the last vertex's tangent is
+    // saved in `closingTangentStart`.
     const setAside = pen.closingTangentStart ?? null
     pen.closingTangentStart = wasClosing ? null : pen.dragTangent
     pen.dragTangent = setAside

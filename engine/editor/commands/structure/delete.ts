@@ -32,7 +32,7 @@ export function restoreDeletedEntries(
   { graph }: EditorCommandContext,
   entries: readonly DeletedEntry[],
 ): void {
-  // In ascending order, each node finds all the siblings that stood before it.
+  // Nodes are restored by ascending index, so that the siblings below each one already exist.
   for (const { id, parentId, index, subtree } of entries.toSorted((a, b) => a.index - b.index)) {
     restoreSubtree(graph, subtree.get(id)!, parentId, subtree)
     graph.reorderChild(id, parentId, index)

@@ -7,7 +7,7 @@ import { commitReplacement } from '../history/replacement-entry'
 import { recordDeletedEntries } from './delete'
 import { commonParentOfSelection, lowestIndex } from './siblings'
 
-// Each of these returns the new vector's id, or null when it changed nothing. They need a renderer.
+// Each command here needs a renderer and returns the new vector's id, or null if nothing changed.
 
 export function flattenSelected(context: EditorCommandContext): NodeId | null {
   return replaceWithVector(context, 'Flatten', flattenVectorProps)

@@ -5,9 +5,12 @@ import type { EditorCommandContext } from '../../command-context'
 import { captureFields, changesEntry } from '../history/changes-entry'
 
 export interface BatchRenameOptions {
-  /** A regular expression; by default the whole name. */
+  /** A regular expression for the part to replace; by default the whole name is replaced. */
   match?: string
-  /** As for `String.replace`. In addition "$n" counts up and "$N" down; "$nnn" pads to 3 digits. */
+  /**
+   * The replacement pattern, as for `String.replace`. In addition "$n" counts up, "$N" counts down,
+   * and "$nnn" pads to 3 digits.
+   */
   replacement: string
   startNumber?: number
 }

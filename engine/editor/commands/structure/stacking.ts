@@ -6,7 +6,7 @@ import type { EditorCommandContext } from '../../command-context'
 /** Returns a new child order; the last child is topmost. */
 type Restack = (ids: readonly NodeId[], selected: ReadonlySet<NodeId>) => NodeId[]
 
-/** Each selected child passes the unselected one before it; a selected block moves as a whole. */
+/** Moves each selected child below the unselected one under it. Adjacent ones move as a block. */
 const oneStepDown: Restack = (ids, selected) => {
   const order = [...ids]
   for (let index = 1; index < order.length; index++) {

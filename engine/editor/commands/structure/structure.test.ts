@@ -39,7 +39,7 @@ test('reorderChildWithUndo keeps x and y, and records only a real change', () =>
   expect(documentState(graph)).toEqual(before)
 })
 
-test('reparentNodes keeps page positions and leaves a section out of a frame', () => {
+test('reparentNodes keeps page positions and does not move a section into a frame', () => {
   const { editor, node } = setUp()
   editor.reparentNodes(['section', 'a'], 'frame')
   expect([node('frame').childIds, node('a').x]).toEqual([['child', 'a'], -100])
@@ -51,7 +51,7 @@ test.each<[string, (editor: Editor, ids: string[]) => void]>([
   ['reparentNodes', (editor, ids) => editor.reparentNodes(ids, 'section')],
   ['flipNodes', (editor, ids) => editor.flipNodes(ids, 'horizontal')],
   ['rotateNodes', (editor, ids) => editor.rotateNodes(ids, 90)],
-])('%s leaves a selected child to its selected parent', (_, command) => {
+])('%s skips a selected child whose parent is also selected', (_, command) => {
   const { editor, graph, before } = setUp()
   const ids = ['child', 'frame']
   editor.select(ids)

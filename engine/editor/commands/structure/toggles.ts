@@ -1,7 +1,7 @@
 import type { NodeId } from '../../../document/records/node-id'
 import type { EditorCommandContext } from '../../command-context'
 
-// None of these records an undo entry.
+// No command in this file records an undo entry.
 
 export function toggleNodeVisibility(context: EditorCommandContext, id: NodeId): void {
   const node = context.graph.getNode(id)

@@ -68,7 +68,7 @@ test.each([
 })
 
 test.each([{}, { rotation: 25 }, { rotation: 25, flipY: true }])(
-  'ungrouping a group with %j leaves its children where they show',
+  'ungrouping a group with %j keeps its children in place on the page',
   (fields) => {
     const { editor, graph, frame, ids, rememberPlaces, state } = setUp()
     graph.updateNode(ids[1], { flipX: true })

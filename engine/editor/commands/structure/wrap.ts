@@ -53,7 +53,8 @@ export function wrapSiblings(
   select(context, [id])
 
   const wrapped = captureArrangement(graph, ids)
-  // Taken at each undo, so that edits without an undo entry (a rename) survive a redo.
+  // The container is captured at each undo, so that edits without an undo entry (a rename) survive
+  // a redo.
   let removed: RemovedContainer | null = null
   context.undo.push({
     label,

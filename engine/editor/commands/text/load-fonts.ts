@@ -20,7 +20,7 @@ export async function loadFontsForNodes(
   }
 }
 
-/** Keeps the nodes off the canvas until their fonts are there. The caller requests the render. */
+/** Hides the nodes until their fonts have loaded. The caller requests the render. */
 export async function loadFontsWhileHidden(
   context: EditorCommandContext,
   nodeIds: readonly NodeId[],

@@ -51,7 +51,8 @@ function changeBinding(
   node: SceneNode,
   { label, command, change }: { label: string; command: string; change(): void },
 ): void {
-  // By an undo or redo the variable or paint may be gone, and a throw would drop the entry.
+  // The variable or paint may be gone by the time of an undo or redo, and a throw would drop the
+  // entry from the history.
   const logFailure = (direction: string, action: () => void) => () => {
     try {
       action()

@@ -45,7 +45,7 @@ function followingTangent(
   return direction ? scaleVector(direction, vectorLength(opposite)) : opposite
 }
 
-/** Sets a tangent. Where two segments meet, the other one follows the vertex's mirroring. */
+/** Sets a tangent. If two segments meet there, the opposite handle follows `handleMirroring`. */
 export function nodeEditSetHandle(
   context: EditorCommandContext,
   segmentIndex: number,

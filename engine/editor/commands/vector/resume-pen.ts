@@ -32,7 +32,7 @@ export function penResumeFromEndpoint(
   context.requestRepaint()
 }
 
-/** `penCommit`, except that a continued path goes back into its node. */
+/** Like `penCommit`, except that a continued path is written back into its node. */
 export function commitNewOrResumedPath(context: EditorCommandContext, close: boolean): void {
   const pen = context.state.penState
   if (!pen?.resumedFrom) {

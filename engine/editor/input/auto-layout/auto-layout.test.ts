@@ -26,7 +26,7 @@ test.each([
   ['RTL', 330, 1, 340],
   ['RTL', 110, 3, 140],
 ] as const)(
-  'over a %s row at x %d the line shows index %d at x %d',
+  'over a %s row at x %d the insert indicator has index %d at x %d',
   async (direction, pointerX, index, x) => {
     const { mouse, editor } = await createInputFixture([
       row(direction),
@@ -47,7 +47,7 @@ test.each([
   },
 )
 
-test('a child stays in place within the band and follows the pointer once it has left', async () => {
+test('a child stays in place while dragged near its row, and follows the pointer farther out', async () => {
   const { mouse, editor, node } = await createInputFixture([row()])
   const stateAt = (point: XY) => {
     mouse.move(point)

@@ -6,7 +6,7 @@ import type { SceneNode } from '../../../document/records/scene-node'
 import { resolveLayoutDirection } from '../../../layout/auto-layout/flow'
 import type { Editor } from '../../create-editor'
 
-// How far outside its frame a dragged child is still being reordered, in page units.
+// A child dragged up to this far outside its frame, in page units, is still being reordered.
 const BAND_ALONG = 8
 const BAND_ACROSS = 96
 

@@ -5,7 +5,7 @@ import type { EditorTool } from '../../../document/records/state/editor-state'
 import type { Editor } from '../../create-editor'
 import type { PointerSample } from '../pointer-sample'
 
-/** Its undo batch is open from the press to the release. */
+/** A drag that draws a new node. Its undo batch is open from the press to the release. */
 export interface DrawDrag {
   type: 'draw'
   nodeId: NodeId
@@ -23,7 +23,7 @@ const toolShapeTypes: Partial<Record<EditorTool, SceneNodeType>> = {
   TEXT: 'TEXT',
 }
 
-/** A box below this on both axes was a click. */
+/** A drawn box smaller than this on both axes counts as a click. */
 const MIN_DRAWN_SIZE = 2
 const CLICKED_SHAPE: NodeChanges = { width: 100, height: 100 }
 const CLICKED_TEXT: NodeChanges = { width: 200, height: 24, textAutoResize: 'WIDTH_AND_HEIGHT' }

@@ -12,8 +12,8 @@ export interface DropRules {
   excludedIds: ReadonlySet<NodeId>
   movesSection: boolean
   /**
-   * For each container around the moved nodes, its siblings that also covered the press. Frames
-   * stacked on each other don't take a node from one another while the pointer stays inside.
+   * For each container around the moved nodes, its siblings that were also under the press. They
+   * are not drop targets while the pointer stays inside that container.
    */
   stackedSiblings: Map<SceneNode, NodeId[]>
 }

@@ -129,7 +129,7 @@ export function updateMove(
     updateLayoutInsertIndicator(editor, layoutParent, page, new Set(drag.originals.keys()))
     return
   }
-  // Having left the band once, the node follows the pointer for the rest of the drag.
+  // Once the pointer has left the frame's reorder band, the node follows it until the release.
   drag.autoLayoutParentId = null
 
   const target = keepParents ? null : findDropTarget(editor, drop, page)

@@ -22,7 +22,7 @@ export function resizeRect(
   lockAspect: boolean,
 ): BoundsRect {
   const direction = HANDLE_DIRECTIONS[handle]
-  // Negative once the handle has passed the opposite one.
+  // A length is negative once the handle has passed the opposite one.
   const free = {
     width: before.width + direction.x * delta.x,
     height: before.height + direction.y * delta.y,
@@ -48,7 +48,10 @@ export function resizeRect(
   return { x: center.x - width / 2, y: center.y - height / 2, width, height }
 }
 
-/** An edge handle's own axis leads; at a corner, the axis on which the pointer moved farther. */
+/**
+ * Restores the aspect ratio by deriving one length from the other. An edge handle keeps the length
+ * on its own axis; a corner keeps the one along which the pointer moved farther.
+ */
 function lockAspectRect(free: Size, before: Size, direction: Point, delta: Point): Size {
   const ratio = before.width / before.height
   const widthLeads =

@@ -16,7 +16,7 @@ export interface RotateDrag {
   /** The pointer's angle around the center at the press, in degrees. */
   startAngle: number
   origRotation: number
-  /** Flips apply after the rotation, so a growing `rotation` shows counterclockwise. */
+  /** Whether a growing `rotation` shows counterclockwise, because flips apply after rotation. */
   isMirrored: boolean
 }
 

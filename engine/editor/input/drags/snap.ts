@@ -18,7 +18,8 @@ interface AxisSnap {
 const SNAP_FRACTIONS = [0, 0.5, 1]
 
 /**
- * The offset that aligns an edge or the center of `box` with the nearest of a sibling, per axis.
+ * The offset, per axis, that aligns an edge or the center of `box` with the nearest edge or center
+ * of a sibling.
  */
 export function snapBoxToSiblings(
   box: Bounds,

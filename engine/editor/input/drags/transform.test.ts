@@ -64,7 +64,7 @@ describe('resize', () => {
     },
   )
 
-  test("a container's children and its own outline follow, and come back", async () => {
+  test("a container's children and its own outline follow a resize, and undo restores them", async () => {
     const vectorNetwork = { vertices: [{ x: 100, y: 100 }], segments: [], regions: [] }
     const { mouse, editor, graph, node } = await createInputFixture([
       box('group', 0, 0, 100, 100, {

@@ -1,7 +1,7 @@
 import { deleteText, type EditedText, insertText } from './edited-text'
 
-// These handle the text area's clipboard events, which unlike `navigator.clipboard` need no
-// permission.
+// These functions handle the text area's clipboard events, which unlike `navigator.clipboard` need
+// no permission.
 
 export function handleCopy({ textEditor }: EditedText, clipboard: DataTransfer): void {
   if (textEditor.hasSelection()) clipboard.setData('text/plain', textEditor.getSelectedText())

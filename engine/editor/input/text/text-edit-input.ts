@@ -8,7 +8,10 @@ import { handleCopy, handleCut, handlePaste } from './text-clipboard'
 import { handleCaretKey, handleShortcutKey } from './text-keys'
 import './hidden-text-area.css'
 
-/** Hosts find the text area by these classes and move it to the caret, for the candidate window. */
+/**
+ * Hosts find the text area by these classes and move it to the caret, so that the input method's
+ * candidate window opens there.
+ */
 const TEXT_AREA_CLASSES = 'fixed left-0 top-0 h-px w-px opacity-0'
 export const HIDDEN_TEXT_AREA_SELECTOR = `body > textarea[aria-hidden="true"][class="${TEXT_AREA_CLASSES}"]`
 
@@ -18,7 +21,7 @@ const CLIPBOARD_HANDLERS = [
   ['paste', handlePaste],
 ] as const
 
-/** Feeds the keyboard, input method and clipboard into text edits until the result is called. */
+/** Feeds the keyboard, input method and clipboard into text edits. Returns a disposer. */
 export function attachTextEditInput(canvas: HTMLElement, editor: Editor): () => void {
   let editingId: NodeId | null = null
   let endEditingPeriod: (() => void) | null = null

@@ -147,7 +147,7 @@ describe('input method', () => {
     return fixture
   }
 
-  test('commits once when the last input comes before the end', async () => {
+  test('commits once when the last input event precedes compositionend', async () => {
     const { node, composition, input } = await composeOverSelection()
     input('你好')
     composition.onCompositionEnd('你好')
@@ -157,7 +157,7 @@ describe('input method', () => {
   test.each([
     [250, 'anihaod'],
     [300, 'anihaonihaod'],
-  ])('the same text %d ms after the end gives %s', async (delay, expected) => {
+  ])('the same text %d ms after compositionend gives %s', async (delay, expected) => {
     const { node, composition, input } = await composeOverSelection()
     vi.useFakeTimers()
     composition.onCompositionEnd('nihao')

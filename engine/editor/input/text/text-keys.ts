@@ -14,7 +14,7 @@ const MOD_SHORTCUTS = new Map([
   ['KeyU', toggleUnderline],
 ])
 
-/** Enter, Backspace, Delete and the navigation keys. Returns whether the key was one of them. */
+/** Handles Enter, Backspace, Delete and the navigation keys. Returns false for any other key. */
 export function handleCaretKey(edited: EditedText, key: KeyStroke): boolean {
   const { editor, textEditor } = edited
   const { code } = key

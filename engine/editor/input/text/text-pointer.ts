@@ -24,7 +24,9 @@ export function startTextEditingAt(editor: Editor, node: SceneNode, point: PageP
   editor.requestRender()
 }
 
-/** A press during a text edit. Null means that it ended the edit and is an ordinary press. */
+/**
+ * Handles a press during a text edit. Null means that it ended the edit and is an ordinary press.
+ */
 export function handleTextEditClick(
   editor: Editor,
   { page, shiftKey }: PointerSample,

@@ -15,7 +15,7 @@ import { pressNodeEditWithPen } from './node-edit-press'
 /** "continuous" keeps the handles in line; "independent" moves only the dragged one. */
 type ModifierMode = 'default' | 'continuous' | 'independent'
 
-/** Pulls the handles out of the vertex that the press placed, or out of the first one to close. */
+/** Pulls handles out of the vertex that the press placed, or out of the first one when closing. */
 export interface PenDrag {
   type: 'pen-drag'
   /** Tangents are measured from here. It moves with the vertex. */
@@ -42,7 +42,7 @@ export function updatePenHover(editor: Editor, point: PagePoint): boolean {
   if (state.activeTool !== 'PEN' || !pen) return false
   state.penCursorX = point.x
   state.penCursorY = point.y
-  // The command makes the whole scene be recorded again, so it runs only on a change.
+  // `penSetClosingToFirst` re-records the whole scene, so it is called only on a change.
   if (wouldClose(pen, point) !== pen.closingToFirst)
     editor.penSetClosingToFirst(!pen.closingToFirst)
   editor.requestRepaint()

@@ -99,7 +99,7 @@ describe('node editing', () => {
     expect(editor.state.nodeEditState).toBeUndefined()
   })
 
-  test('selected vertices move together; reach is in screen pixels; a press elsewhere leaves', async () => {
+  test('selected vertices move together; hits use screen pixels; a press elsewhere exits', async () => {
     const { editor, mouse, path, setZoom } = await editing('M0 0L100 0L200 100')
     setZoom(2)
     mouse.doubleClick([3, 0])
@@ -132,7 +132,7 @@ describe('node editing', () => {
     [{}, 'M0 0C0 0 80 30 100 0C120 -30 100 100 100 100'],
     [ALT, 'M0 0C0 0 80 30 100 0L100 100'],
   ])(
-    'a Meta-drag with %o bends the segment that it starts along; a Meta-click sharpens',
+    'a Meta-drag with %o bends the segment that it starts along; a Meta-click makes a sharp corner',
     async (keys, bent) => {
       const { mouse, path } = await editing('M0 0L100 0L100 100')
       mouse.down([100, 0], META)

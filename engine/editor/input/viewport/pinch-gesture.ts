@@ -5,7 +5,7 @@ import { getCoords } from '../get-coords'
 
 /** WebKit's trackpad pinch event, which the DOM typings lack. */
 interface GestureEvent extends UIEvent {
-  /** Relative to the start of the gesture. */
+  /** The zoom factor since the start of the gesture. */
   scale: number
   clientX: number
   clientY: number

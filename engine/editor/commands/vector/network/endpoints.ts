@@ -12,7 +12,10 @@ function endpointHandle(network: VectorNetwork, vertexIndex: number): VectorHand
   return handles.length === 1 ? handles[0] : undefined
 }
 
-/** Merges endpoint `a` into endpoint `b`, and fills a chain that this closes. False if it can't. */
+/**
+ * Merges endpoint `a` into endpoint `b`, and fills the chain if that closes it. Returns false when
+ * they can't be merged.
+ */
 export function connectEndpoints(network: VectorNetwork, a: number, b: number): boolean {
   const merged = endpointHandle(network, a)
   const target = endpointHandle(network, b)

@@ -2,7 +2,10 @@ import { handlesAt, type VectorHandle } from '../../../../document/geometry/vect
 import type { VectorNetwork } from '../../../../document/records/vector-network'
 import { isClosedLoop, isConnectedLoop, reverseSegment } from './walk'
 
-/** Removes the vertex. Exactly two segments at it are joined; any other number are removed. */
+/**
+ * Removes the vertex. If exactly two segments meet there, they are joined; otherwise its segments
+ * are removed.
+ */
 export function removeVertex(network: VectorNetwork, vertexIndex: number): void {
   const handles = handlesAt(network, vertexIndex)
   const [first, second] = handles
@@ -28,7 +31,7 @@ function joinSegments(network: VectorNetwork, kept: VectorHandle, dropped: Vecto
   removeSegments(network, new Set([dropped.segmentIndex]))
 }
 
-/** Renumbers the loops, and drops those that broke and the regions left without one. */
+/** Removes the segments and renumbers the loops. Broken loops and empty regions are dropped. */
 function removeSegments(network: VectorNetwork, removed: ReadonlySet<number>): void {
   const remaining = [...network.segments.keys()].filter((index) => !removed.has(index))
   const newIndices = new Map(remaining.map((oldIndex, newIndex) => [oldIndex, newIndex]))
@@ -38,7 +41,7 @@ function removeSegments(network: VectorNetwork, removed: ReadonlySet<number>): v
     region.loops = region.loops.flatMap((oldLoop) => {
       const loop = oldLoop.flatMap((index) => newIndices.get(index) ?? [])
       const isIntact = loop.length > 0 && loop.length === oldLoop.length
-      // An imported loop may have had a gap from the start, and may lose the segments beside it.
+      // An imported loop may have been open from the start. Such a loop need only stay connected.
       const isWhole = isClosedLoop(before, oldLoop) ? isClosedLoop : isConnectedLoop
       return isIntact || isWhole(network, loop) ? [loop] : []
     })
