@@ -101,8 +101,8 @@ async function prepareProject(
       ? project
       : await selectDirection(workspace, project.id, directionId)
   if (!selected?.generation_manifest) return selected
-  // The retry request carries the spec. Saving it here would change the manifest, which would start
-  // a new job instead.
+  // The retry request carries the image spec. Saving it here would change the manifest, which would
+  // start a new job instead.
   if (selected.status === 'failed' && retryableJob(workspace.store.getState())) return selected
   return saveImageSpec(workspace, selected.id, spec)
 }
