@@ -1,6 +1,7 @@
-import { readFileSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { copyFileSync, mkdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../testing/temporary-folder'
 import { writeFileAtomic, writeStoreFile } from './write-atomic'
 
@@ -39,4 +40,31 @@ describe.each([
     await (content === 'new' ? written : expect(written).rejects.toThrow(codes[0]))
     expect(readFileSync(path, 'utf8')).toBe(content)
   })
+
+  test('a written file survives a power failure', async ({ skip }) => {
+    const disk = join(temporaryFolder(), 'disk')
+    writeFileSync(disk, '')
+    truncateSync(disk, 16 * 2 ** 20)
+    let mounted = ''
+    try {
+      execFileSync('mkfs.ext4', ['-q', disk], { stdio: 'pipe' })
+      mounted = mountDisk(disk)
+    } catch {
+      skip('Mounting a disk image needs root and a loop device.')
+    }
+    await write(join(mounted, 'file'), 'text')
+
+    // The copy has only what has reached the disk.
+    copyFileSync(disk, `${disk}-copy`)
+    expect(readFileSync(join(mountDisk(`${disk}-copy`), 'file'), 'utf8')).toBe('text')
+  })
 })
+
+/** Mounts the disk image until the test ends. */
+function mountDisk(image: string): string {
+  const folder = `${image}-mounted`
+  mkdirSync(folder)
+  execFileSync('mount', ['-o', 'loop', image, folder], { stdio: 'pipe' })
+  onTestFinished(() => void execFileSync('umount', [folder]))
+  return folder
+}
