@@ -20,3 +20,13 @@ export function hasNewResult(
 ): boolean {
   return Boolean(stable_separation_id) && stable_separation_id !== before.stable_separation_id
 }
+
+/** Whether nobody has saved the document since its last separation ended. */
+export function isUnsavedResult(document: LayerDocument): boolean {
+  const { revision, active_separation, stable_separation_id } = document
+  return (
+    hasReconstruction(document) &&
+    active_separation?.id === stable_separation_id &&
+    active_separation.input_document_revision === revision - 1
+  )
+}

@@ -4,7 +4,7 @@ import type { NodeId } from '../../engine/document/records/node-id'
 import type { BoundsRect, Point } from '../../engine/document/records/point'
 import type { EditorState, EditorTool } from '../../engine/document/records/state/editor-state'
 import type { LayerDocumentAdapter } from '../document/adapter'
-import { hasReconstruction } from '../document/document-status'
+import { hasReconstruction, isUnsavedResult } from '../document/document-status'
 import type { RepairTool } from '../painting/brush'
 import type { RasterPoint } from '../painting/raster'
 import { readPanelVisible } from './workspace/panel-storage'
@@ -31,6 +31,8 @@ interface LoadedState {
   saveErrorText: string
   /** The number of user edits since the last load. */
   editCounter: number
+  /** Whether the recognized texts or the clean background may hold the user's changes. */
+  isResultEdited: boolean
 }
 
 /** The part of the zoomed image that the live canvas covers, in CSS pixels. */
@@ -161,6 +163,7 @@ export function loadedState(
     saveState: 'saved',
     saveErrorText: '',
     editCounter: 0,
+    isResultEdited: hasReconstruction(document) && !isUnsavedResult(document),
   }
 }
 

@@ -12,17 +12,20 @@ import type { Island } from '../island/island'
 import { showError, showNotice } from '../island/notice'
 import {
   moveOverlaysToSourceGroup,
+  moveOwnTextsToOverlayGroup,
   persistSourceEditGroup,
 } from '../island/structure/source-edit-group'
 import { adoptDocumentRecord } from '../island/sync/adopt-document-record'
 import { isConflictError } from '../island/sync/conflict'
 import { ensureSaved } from '../island/sync/ensure-saved'
 import { pollSeparation } from './poll-separation'
-import { canRetrySeparation } from './separation-controls'
+import { canRetrySeparation, hasEditedResult } from './separation-controls'
 
 const FIRST_POLL_MS = 300
 /** The service has no error code of its own for this case. */
 const INPUTS_CHANGED_MESSAGE = '模型、提示词或原图已变化，请重新发起完整分离。'
+const REPLACEMENT_QUESTION =
+  '再次分离会重新识别文字并重新生成无字背景，对它们的修改都会丢失，且无法撤销。自己添加的图层会保留。确定继续吗？'
 
 /** Retries the last separation if it can, or starts a new one. */
 export async function requestSeparation(island: Island): Promise<void> {
@@ -34,7 +37,6 @@ export async function requestSeparation(island: Island): Promise<void> {
 
 function startFullSeparation(island: Island): Promise<void> {
   return trackRequest(island, async () => {
-    if (!isSeparated(island)) moveOverlaysToSourceGroup(island)
     const { id } = island.store.getState().currentDocument
     await saveAndSend(island, () => startLayerSeparation(id))
   })
@@ -53,13 +55,13 @@ function retryFailedSeparation(island: Island): Promise<void> {
   })
 }
 
-/** Runs one request at a time and shows its failure. */
+/** Runs one request at a time, once the user accepts what it discards. Shows its failure. */
 async function trackRequest(island: Island, request: () => Promise<void>): Promise<void> {
   const { store } = island
   if (store.getState().separationRequestPending) return
   store.setState({ noticeText: '', separationRequestPending: true })
   try {
-    await request()
+    if (await confirmReplacement(island)) await request()
   } catch (error) {
     showError(island, error)
   } finally {
@@ -67,11 +69,20 @@ async function trackRequest(island: Island, request: () => Promise<void>): Promi
   }
 }
 
+async function confirmReplacement(island: Island): Promise<boolean> {
+  if (!island.screen || !hasEditedResult(island)) return true
+  return (await island.screen.confirm(REPLACEMENT_QUESTION)) && !island.disposed
+}
+
 async function saveAndSend(
   island: Island,
   send: () => Promise<LayerDocumentResponse>,
 ): Promise<void> {
-  if (isSeparated(island)) persistSourceEditGroup(island)
+  if (!isSeparated(island)) moveOverlaysToSourceGroup(island)
+  else {
+    moveOwnTextsToOverlayGroup(island)
+    persistSourceEditGroup(island)
+  }
   if (!(await ensureSaved(island))) return
   const before = island.store.getState().currentDocument
   const { document } = await send().catch((error) => recoverLostResponse(before, error))

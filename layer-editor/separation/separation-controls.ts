@@ -1,5 +1,7 @@
+import type { LayerNode } from '../../contract/layer-document'
 import { isBusy, isSeparated, isSeparating } from '../island/gates'
 import type { Island } from '../island/island'
+import { visibilityOf } from '../island/structure/visibility'
 
 const RETRYABLE_STATUSES: readonly string[] = ['partial_failed', 'failed', 'canceled']
 
@@ -28,6 +30,16 @@ export function separationButtonLabel(island: Island): string {
 
 export function showsWaitingCard(island: Island): boolean {
   return isSeparating(island) || island.store.getState().revealPhase !== 'idle'
+}
+
+/** Whether a new separation would discard changes of the recognized texts or the background. */
+export function hasEditedResult(island: Island): boolean {
+  const { adapter, isResultEdited } = island.store.getState()
+  if (!isSeparated(island)) return false
+  // A deleted text keeps its record.
+  const isRemoved = ({ id, recognition }: LayerNode) =>
+    recognition && !(adapter.graph.getNode(id) && visibilityOf(island, id))
+  return isResultEdited || [...adapter.metadataByNodeId.values()].some(isRemoved)
 }
 
 function isRetryRejected(island: Island): boolean {

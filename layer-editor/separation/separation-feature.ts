@@ -18,6 +18,12 @@ export function separationFeature(island: Island): IslandFeature {
       })
       island.cleanups.push(unsubscribe)
     },
+    nodeEdited(id) {
+      const { adapter, isResultEdited } = island.store.getState()
+      if (!isResultEdited && adapter.metadataByNodeId.get(id)?.recognition) {
+        island.store.setState({ isResultEdited: true })
+      }
+    },
     dispose: () => clearTimeout(island.separationPoll.timer),
   }
 }

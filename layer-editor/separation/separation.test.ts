@@ -4,12 +4,23 @@ import { DesktopApiError } from '../../renderer/api/client/desktop-api-error'
 import { assetContentUrl } from '../document/layer-asset-url'
 import { disposeIsland } from '../island/dispose-island'
 import { editingLocked } from '../island/gates'
+import type { IslandScreen } from '../island/island'
 import { alertText } from '../island/notice'
 import { adoptDocumentRecord } from '../island/sync/adopt-document-record'
 import { ensureSaved } from '../island/sync/ensure-saved'
+import { addQuickText } from '../island/tools/add-quick-text'
+import { deleteSelection } from '../island/tools/delete-selection'
+import { undoInIsland } from '../island/tools/undo-redo'
 import { FETCH, NETWORK_FAILURE, SAVE } from '../testing/fake-service'
-import { layerDocument, layerNode } from '../testing/layer-documents'
-import { openIsland } from '../testing/open-island'
+import {
+  layerDocument,
+  layerNode,
+  OVERLAY_GROUP,
+  recognizedText,
+  TEXT_GROUP,
+  textLayer,
+} from '../testing/layer-documents'
+import { fakeScreen, openIsland } from '../testing/open-island'
 import { cancelSeparation } from './cancel-separation'
 import { FAILED_POLL_INTERVAL_MS, POLL_INTERVAL_MS, pollSeparation } from './poll-separation'
 import { requestSeparation } from './request-separation'
@@ -39,8 +50,9 @@ function unseparated(active_separation: LayerSeparation | null = null): LayerDoc
   return { ...layerDocument({ separated: false }), active_separation }
 }
 
-async function open(document = unseparated()) {
+async function open(document = unseparated(), screen?: IslandScreen) {
   const opened = await openIsland(document, {
+    screen,
     prepare: (island) => island.features.push(separationFeature(island)),
   })
   const { service } = opened
@@ -60,13 +72,15 @@ async function open(document = unseparated()) {
 }
 
 it.each([
-  { separated: false, requests: [SAVE, START], parentId: 'group-source-edits' },
-  { separated: true, requests: [SAVE, START], parentId: 'group-user-overlay' },
-])('starts once, and moves overlays only the first time (%o)', async (expected) => {
-  const { separated, requests, parentId } = expected
-  const { island, service, state } = await open(
-    layerDocument({ separated, nodes: [layerNode('mark', 'rectangle')] }),
-  )
+  { separated: false, last: null, requests: [SAVE, START], parentId: 'group-source-edits' },
+  { separated: false, last: 'canceled', requests: [SAVE, RETRY], parentId: 'group-source-edits' },
+  { separated: true, last: null, requests: [SAVE, START], parentId: OVERLAY_GROUP },
+])('starts once, and moves overlays until the first result (%o)', async (expected) => {
+  const { separated, last, requests, parentId } = expected
+  const { island, service, state } = await open({
+    ...layerDocument({ separated, nodes: [layerNode('mark', 'rectangle')] }),
+    active_separation: last ? separation(last) : null,
+  })
   await Promise.all([requestSeparation(island), requestSeparation(island)])
   expect(service.requests).toEqual(requests)
   expect(service.node('mark')?.parent_id).toBe(parentId)
@@ -93,6 +107,46 @@ it.each([
     expect(reopened.node('mark').parentId).toBe('group-user-overlay')
   },
 )
+
+it('moves layers made after a canceled first separation to those made before it', async () => {
+  const { island, editor, service } = await open(
+    layerDocument({ separated: false, nodes: [layerNode('mark', 'rectangle')] }),
+  )
+  editor.select(['mark'])
+  deleteSelection(island)
+  addQuickText(island)
+  await requestSeparation(island)
+  await cancelSeparation(island)
+  await nextPoll()
+  // The deleted layer returns to the group that it was in.
+  for (const _ of [1, 2]) undoInIsland(island)
+  await requestSeparation(island)
+  expect(service.node('mark')?.parent_id).toBe('group-source-edits')
+})
+
+it('asks before it replaces changes of the last result, and keeps copies of its texts', async () => {
+  const screen = fakeScreen()
+  const document = layerDocument({
+    nodes: [recognizedText('title', '标题'), textLayer('copy', '标题', { parent_id: TEXT_GROUP })],
+  })
+  const fresh = { ...separation('succeeded'), id: 'separation', input_document_revision: 4 }
+  const { island, editor, service } = await open({ ...document, active_separation: fresh }, screen)
+  screen.confirm.mockResolvedValue(false)
+  editor.updateNodeWithUndo('copy', { x: 99 })
+  await requestSeparation(island)
+  expect([screen.confirm.mock.calls.length, service.count(START)]).toEqual([0, 1])
+  expect(service.node('copy')?.parent_id).toBe(OVERLAY_GROUP)
+  await cancelSeparation(island)
+  await nextPoll()
+
+  editor.updateNodeWithUndo('title', { text: '新标题' })
+  await requestSeparation(island)
+  expect([screen.confirm.mock.calls.length, service.count(RETRY)]).toEqual([1, 0])
+  expect(editingLocked(island)).toBe(false)
+  screen.confirm.mockResolvedValue(true)
+  await requestSeparation(island)
+  expect(service.count(RETRY)).toBe(1)
+})
 
 it.each(['holds the result', 'is lost'])(
   'builds the layers when the start response %s',

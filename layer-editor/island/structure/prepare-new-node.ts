@@ -1,3 +1,4 @@
+import { isDescendant } from '../../../engine/document/graph/traversal'
 import { clamp } from '../../../engine/document/records/clamp'
 import type { NodeChanges, SceneNode } from '../../../engine/document/records/scene-node'
 import { DEFAULT_LINE_HEIGHT } from '../../document/read-layer-node'
@@ -28,11 +29,16 @@ export function newTextFont(island: Island): NodeChanges {
 /** Fits a node that was drawn, duplicated or brought back by undo into the document. */
 export function prepareNewNode(island: Island, node: SceneNode): void {
   const { graph, state } = island.editor
-  const { adapter, rememberedVisibility } = island.store.getState()
+  const { adapter, savedBody, rememberedVisibility } = island.store.getState()
   const isStray =
     island.trackingDepth === 0 &&
     node.id !== adapter.frameId &&
     node.parentId === state.currentPageId
+  // A new separation replaces the recognized texts, but a copy of one is the user's own layer.
+  const isCopyOfRecognized =
+    island.trackingDepth === 0 &&
+    !adapter.metadataByNodeId.has(node.id) &&
+    isDescendant(graph, node.id, savedBody.groups.ai_text_group_id)
   const chosenVisibility = rememberedVisibility.get(node.id)
 
   withoutTracking(island, () => {
@@ -46,7 +52,7 @@ export function prepareNewNode(island: Island, node: SceneNode): void {
     if (name) graph.updateNode(node.id, { name })
     // A duplicate of recognized text has no recognition. Text being drawn is still empty.
     if (node.text) keepTextSaveable(island, node.id, node)
-    if (isStray) graph.reparentNode(node.id, newLayerParentId(island))
+    if (isStray || isCopyOfRecognized) graph.reparentNode(node.id, newLayerParentId(island))
   })
   rememberVisibility(island, node.id)
 }

@@ -1,5 +1,8 @@
+import { descendantsOf } from '../../../engine/document/graph/traversal'
 import type { NodeId } from '../../../engine/document/records/node-id'
+import type { SceneNode } from '../../../engine/document/records/scene-node'
 import { findLayerNode, SOURCE_EDIT_GROUP_ROLE } from '../../document/adapter'
+import { isUnsavedResult } from '../../document/document-status'
 import { isSeparated } from '../gates'
 import type { Island } from '../island'
 import { markDocumentDirty, withoutTracking } from '../tracking'
@@ -44,15 +47,32 @@ export function newLayerParentId(island: Island): NodeId {
 
 /** Keeps the layers made before the first separation on the source image. True if any moved. */
 export function moveOverlaysToSourceGroup(island: Island): boolean {
-  const { graph } = island.editor
-  const overlays = graph.getChildren(island.store.getState().savedBody.groups.user_overlay_group_id)
-  if (sourceEditGroupId(island) !== null || overlays.length === 0) return false
-  const groupId = ensureSourceEditGroup(island)
+  const overlays = island.editor.graph.getChildren(
+    island.store.getState().savedBody.groups.user_overlay_group_id,
+  )
+  if (overlays.length === 0) return false
+  moveLayers(island, overlays, ensureSourceEditGroup(island))
+  return true
+}
+
+/**
+ * Moves texts that no separation has found into the user's group. In the recognized texts' group,
+ * where copies were once saved, the next result would replace them.
+ */
+export function moveOwnTextsToOverlayGroup(island: Island): void {
+  const { savedBody, adapter } = island.store.getState()
+  const { ai_text_group_id, user_overlay_group_id } = savedBody.groups
+  const ownTexts = descendantsOf(adapter.graph, ai_text_group_id).filter(
+    ({ id, type }) => type === 'TEXT' && !adapter.metadataByNodeId.get(id)?.recognition,
+  )
+  if (ownTexts.length > 0) moveLayers(island, ownTexts, user_overlay_group_id)
+}
+
+function moveLayers(island: Island, layers: readonly SceneNode[], groupId: NodeId): void {
   withoutTracking(island, () => {
-    for (const { id } of overlays) graph.reparentNode(id, groupId)
+    for (const { id } of layers) island.editor.graph.reparentNode(id, groupId)
   })
   markDocumentDirty(island)
-  return true
 }
 
 /**
@@ -66,11 +86,9 @@ export function persistSourceEditGroup(island: Island): void {
 
 /** Moves the overlays of a document that nobody has saved since its first separation. */
 export function adoptPreSeparationOverlays(island: Island): boolean {
-  const { revision, active_separation, stable_separation_id } =
-    island.store.getState().currentDocument
-  const isFreshResult =
-    isSeparated(island) &&
-    active_separation?.id === stable_separation_id &&
-    active_separation.input_document_revision === revision - 1
-  return isFreshResult && moveOverlaysToSourceGroup(island)
+  return (
+    isUnsavedResult(island.store.getState().currentDocument) &&
+    sourceEditGroupId(island) === null &&
+    moveOverlaysToSourceGroup(island)
+  )
 }

@@ -140,6 +140,23 @@ test.each([
   },
 )
 
+test("a copy of recognized text is the user's layer, also when redone", async () => {
+  const { island, editor, service } = await openIsland(texts())
+  editor.select(['a'])
+  editor.duplicateSelected()
+  const [copyId] = editor.state.selectedIds
+  undoInIsland(island)
+  redoInIsland(island)
+  deleteSelection(island)
+  undoInIsland(island)
+  editor.select(['b'])
+  deleteSelection(island)
+  undoInIsland(island)
+  await ensureSaved(island)
+  expect(service.node(copyId!)).toMatchObject({ parent_id: OVERLAY_GROUP, x: 30, y: 40 })
+  expect(service.node('b')?.parent_id).toBe(TEXT_GROUP)
+})
+
 test('text is fitted at start-up: recognized text once, other text by growing', async () => {
   const pending = { text_fit: 'pending', width: 200, height: 100 }
   const nodes = [
