@@ -112,6 +112,25 @@ describe('an imported SVG matches the reference rendering', () => {
       `<radialGradient id="g" cx="30%" r=".4">${STOPS}</radialGradient>${WIDE}`,
     ],
     [
+      'gradients that inherit from others, with the colors in style attributes',
+      `<linearGradient id="base"><stop style="stop-color:red"/><stop offset="1"
+         style="stop-color:#00f;stop-opacity:.6"/></linearGradient>
+       <linearGradient id="vertical" xlink:href="#base" x2="0" y2="1"/>
+       <radialGradient id="g" href="#vertical" gradientTransform="translate(.2) scale(.6 1)"/>
+       ${WIDE}<path d="M0 0h70v30h-70z" transform="translate(50 90) rotate(25)" fill="url(#vertical) #000"/>`,
+      'xmlns:xlink="http://www.w3.org/1999/xlink"',
+    ],
+    [
+      'hidden shapes, percentages, inherited colors and zero-padded numbers',
+      `<rect width="100%" height="50%" fill="#ffd"/>
+       <g color="teal"><circle cx="25%" cy="25%" r="10%" fill="currentColor"/></g>
+       <g opacity="0"><rect width="160" height="160"/></g>
+       <rect width="160" height="160" style="display:none"/>
+       <g visibility="hidden"><rect width="160" height="160"/>
+         <rect x="100" y="10" width="40" height="40" visibility="visible"/></g>
+       <path d="M010 0100h0050v050zM90 0100a25 025 0 01050 0z"/>`,
+    ],
+    [
       'user space gradients in a merged vector',
       `<radialGradient id="g" gradientUnits="userSpaceOnUse" cx="40" cy="30" r="30"
          gradientTransform="rotate(20) scale(2 1)">${STOPS}</radialGradient>

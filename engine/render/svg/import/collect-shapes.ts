@@ -1,7 +1,15 @@
+import type { Size } from '../../../document/records/point'
 import type { WindingRule } from '../../../document/records/vector-network'
 import type { ImportBudget } from './import-budget'
 import { shapePathData } from './shape-path-data'
-import { childElements, descendantsNamed, leadingNumber, numberAttribute } from './xml-elements'
+import { styleProperties } from './style-properties'
+import {
+  childElements,
+  descendantsNamed,
+  leadingNumber,
+  referencedId,
+  resolveLength,
+} from './xml-elements'
 
 export interface SvgShape {
   d: string
@@ -15,9 +23,14 @@ export interface SvgShape {
   transform: string | null
 }
 
+/** The inherited properties. The color "currentColor" stands for the caller's default color. */
 const ROOT_STYLE = {
+  color: 'currentColor',
+  visibility: 'visible',
   fill: 'currentColor',
+  'fill-opacity': '1',
   stroke: 'none',
+  'stroke-opacity': '1',
   'stroke-width': '1',
   'stroke-linecap': 'butt',
   'stroke-linejoin': 'miter',
@@ -34,9 +47,12 @@ interface Inherited {
   depth: number
 }
 
-/** The drawable shapes in document order, with references expanded. */
-export function collectShapes(root: Element, budget: ImportBudget): SvgShape[] {
-  const elementsById = new Map<string | null, Element>(
+/**
+ * The visible shapes in document order, with references expanded. Percentages are relative to
+ * `viewport`.
+ */
+export function collectShapes(root: Element, viewport: Size, budget: ImportBudget): SvgShape[] {
+  const elementsById = new Map(
     descendantsNamed(root, '*').map((element) => [element.getAttribute('id'), element]),
   )
   const openReferences = new Set<Element>()
@@ -46,8 +62,10 @@ export function collectShapes(root: Element, budget: ImportBudget): SvgShape[] {
     if (openReferences.size === 0 && DEFINITION_ELEMENTS.has(element.localName)) return
     budget.visitElement(parent.depth)
     budget.spend(markupLength(element))
+    const property = styleProperties(element)
+    if (property('display') === 'none' || isZero(property('opacity'))) return
     const inherited = {
-      style: resolveStyle(element, parent.style),
+      style: resolveStyle(property, parent.style),
       transform: joinTransforms(parent.transform, element.getAttribute('transform')),
       depth: parent.depth + 1,
     }
@@ -55,8 +73,8 @@ export function collectShapes(root: Element, budget: ImportBudget): SvgShape[] {
       visitReference(element, inherited)
       return
     }
-    const d = shapePathData(element)
-    if (d) {
+    const d = shapePathData(element, viewport)
+    if (d && inherited.style.visibility === 'visible') {
       budget.spend(inheritedLength(parent))
       shapes.push(toShape(d, inherited))
     }
@@ -64,10 +82,10 @@ export function collectShapes(root: Element, budget: ImportBudget): SvgShape[] {
   }
 
   function visitReference(use: Element, inherited: Inherited): void {
-    const href = use.getAttribute('href') ?? use.getAttribute('xlink:href')
-    const target = href && elementsById.get(href.replace(/^#/, ''))
+    const target = elementsById.get(referencedId(use) ?? '')
     if (!target || openReferences.has(target)) return
-    const [x, y] = [numberAttribute(use, 'x'), numberAttribute(use, 'y')]
+    const x = resolveLength(use.getAttribute('x'), viewport.width)
+    const y = resolveLength(use.getAttribute('y'), viewport.height)
     const offset = x !== 0 || y !== 0 ? `translate(${x} ${y})` : null
     openReferences.add(target)
     visit(target, { ...inherited, transform: joinTransforms(inherited.transform, offset) })
@@ -95,30 +113,29 @@ function joinTransforms(outer: string | null, inner: string | null): string | nu
   return outer ? `${outer} ${inner}` : inner
 }
 
-function resolveStyle(element: Element, inherited: Style): Style {
-  const declared = parseDeclarations(element.getAttribute('style') ?? '')
+function resolveStyle(property: (name: string) => string | undefined, inherited: Style): Style {
   const style = { ...inherited }
   for (const name of Object.keys(style) as (keyof Style)[]) {
-    style[name] = declared.get(name) ?? element.getAttribute(name) ?? inherited[name]
+    const value = property(name)?.trim()
+    if (value && value !== 'inherit') style[name] = value
   }
+  if (isCurrentColor(style.color)) style.color = inherited.color
   return style
 }
 
-function parseDeclarations(css: string): Map<string, string> {
-  const declarations = new Map<string, string>()
-  for (const declaration of css.split(';')) {
-    const colon = declaration.indexOf(':')
-    const value = declaration.slice(colon + 1).trim()
-    if (colon > 0 && value) declarations.set(declaration.slice(0, colon).trim(), value)
-  }
-  return declarations
+function isCurrentColor(value: string): boolean {
+  return value.toLowerCase() === 'currentcolor'
+}
+
+function isZero(opacity: string | undefined): boolean {
+  return Number.parseFloat(opacity ?? '') === 0
 }
 
 function toShape(d: string, { style, transform }: Inherited): SvgShape {
   return {
     d,
-    fill: paintOrNull(style.fill),
-    stroke: paintOrNull(style.stroke),
+    fill: resolvePaint(style.fill, style['fill-opacity'], style.color),
+    stroke: resolvePaint(style.stroke, style['stroke-opacity'], style.color),
     strokeWidth: leadingNumber(style['stroke-width'], 1),
     strokeCap: style['stroke-linecap'],
     strokeJoin: style['stroke-linejoin'],
@@ -127,7 +144,8 @@ function toShape(d: string, { style, transform }: Inherited): SvgShape {
   }
 }
 
-function paintOrNull(value: string): string | null {
-  const paint = value.trim()
-  return paint.toLowerCase() === 'none' ? null : paint
+function resolvePaint(paint: string, opacity: string, color: string): string | null {
+  if (paint.toLowerCase() === 'none') return null
+  if (isZero(opacity)) return 'transparent'
+  return isCurrentColor(paint) ? color : paint
 }

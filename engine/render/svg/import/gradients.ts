@@ -3,16 +3,17 @@ import { Matrix3 } from '../../../document/geometry/matrix3'
 import { clamp } from '../../../document/records/clamp'
 import type { Color } from '../../../document/records/color'
 import type { FillPaint, Transform2x3 } from '../../../document/records/paint'
-import type { BoundsRect } from '../../../document/records/point'
+import type { BoundsRect, Size } from '../../../document/records/point'
 import { mapGradientLine } from '../linear-gradient-line'
 import type { ImportBudget } from './import-budget'
 import { parseColor } from './parse-color'
+import { styleProperties } from './style-properties'
 import { transformListMatrix } from './transform-list'
-import { descendantsNamed, leadingNumber, numberAttribute } from './xml-elements'
+import { descendantsNamed, normalizedDiagonal, referencedId, resolveLength } from './xml-elements'
 
 /** The cost to the import budget of reading or copying a stop, in characters. */
-const STOP_COST = 16
-const URL_REFERENCE = /^url\(\s*#([^\s)]+)\s*\)$/
+export const STOP_COST = 16
+const URL_PAINT = /^url\(\s*(["']?)#([^\s)"']+)\1\s*\)(.*)$/i
 
 export interface SvgGradient {
   kind: 'linear' | 'radial'
@@ -28,82 +29,125 @@ export interface SvgGradient {
   r: number
 }
 
+interface GradientContext {
+  /** What percentages in user space are relative to. */
+  viewport: Size
+  defaultColor: string
+  budget: ImportBudget
+}
+
 /** The document's gradients by id. */
-export function collectGradients(root: Element, budget: ImportBudget): Map<string, SvgGradient> {
-  const gradients = new Map<string, SvgGradient>()
-  for (const kind of ['linear', 'radial'] as const) {
-    for (const element of descendantsNamed(root, `${kind}Gradient`)) {
+export function collectGradients(
+  root: Element,
+  context: GradientContext,
+): Map<string, SvgGradient> {
+  const elements = new Map<string, Element>()
+  for (const name of ['linearGradient', 'radialGradient'])
+    for (const element of descendantsNamed(root, name)) {
       const id = element.getAttribute('id')
-      if (id) gradients.set(id, readGradient(element, kind, budget))
+      if (id) elements.set(id, element)
     }
-  }
-  return gradients
+  return new Map(
+    Array.from(elements, ([id, element]) => [id, readGradient(element, elements, context)]),
+  )
 }
 
 function readGradient(
   element: Element,
-  kind: SvgGradient['kind'],
-  budget: ImportBudget,
+  elements: ReadonlyMap<string, Element>,
+  { viewport, defaultColor, budget }: GradientContext,
 ): SvgGradient {
-  // Nested gradients scan the same descendants again.
-  budget.spend(descendantsNamed(element, '*').length * STOP_COST)
-  const inUserSpace = element.getAttribute('gradientUnits') === 'userSpaceOnUse'
+  const sources = withReferenced(element, elements, budget)
+  const attribute = (name: string) =>
+    sources.find((source) => source.hasAttribute(name))?.getAttribute(name) ?? null
+  const transform = attribute('gradientTransform')
+  budget.spend(transform?.length ?? 0)
+  const inUserSpace = attribute('gradientUnits') === 'userSpaceOnUse'
+  const { width, height } = inUserSpace ? viewport : { width: 1, height: 1 }
+  const length = (name: string, whole: number, defaultFraction: number) =>
+    resolveLength(attribute(name), whole, defaultFraction * whole)
+  const stops = sources.map((source) => descendantsNamed(source, 'stop'))
   return {
-    kind,
+    kind: element.localName === 'linearGradient' ? 'linear' : 'radial',
     units: inUserSpace ? 'userSpaceOnUse' : 'objectBoundingBox',
-    transform: transformListMatrix(inUserSpace ? element.getAttribute('gradientTransform') : null),
-    stops: descendantsNamed(element, 'stop')
-      .map(readStop)
-      .sort((a, b) => a.offset - b.offset),
-    x1: lengthAttribute(element, 'x1', 0),
-    y1: lengthAttribute(element, 'y1', 0),
-    x2: lengthAttribute(element, 'x2', inUserSpace ? 0 : 1),
-    y2: lengthAttribute(element, 'y2', 0),
-    cx: lengthAttribute(element, 'cx', 0.5),
-    cy: lengthAttribute(element, 'cy', 0.5),
-    r: lengthAttribute(element, 'r', 0.5),
+    transform: transformListMatrix(transform),
+    stops: readStops(stops.find(({ length }) => length > 0) ?? [], defaultColor, budget),
+    x1: length('x1', width, 0),
+    y1: length('y1', height, 0),
+    x2: length('x2', width, 1),
+    y2: length('y2', height, 0),
+    cx: length('cx', width, 0.5),
+    cy: length('cy', height, 0.5),
+    r: length('r', normalizedDiagonal({ width, height }), 0.5),
   }
 }
 
-function readStop(stop: Element, index: number): SvgGradient['stops'][number] {
-  const color = parseColor(stop.getAttribute('stop-color') ?? '#000000')
-  return {
-    offset: clamp(lengthAttribute(stop, 'offset', index === 0 ? 0 : 1), 0, 1),
-    color: { ...color, a: clamp(numberAttribute(stop, 'stop-opacity', color.a), 0, 1) },
-  }
-}
-
-/** A number, or a percentage as a fraction. */
-function lengthAttribute(element: Element, name: string, fallback: number): number {
-  const text = element.getAttribute(name)
-  const unit = text?.trim().endsWith('%') ? 100 : 1
-  return leadingNumber(text, fallback * unit) / unit
-}
-
-/** The gradient that a paint such as "url(#sky)" names. */
-export function referencedGradient(
-  gradients: ReadonlyMap<string, SvgGradient>,
-  paint: string,
+/** The gradient, then those that its `href` leads to: they provide what it lacks. */
+function withReferenced(
+  gradient: Element,
+  elements: ReadonlyMap<string, Element>,
   budget: ImportBudget,
-): SvgGradient | undefined {
-  const gradient = gradients.get(URL_REFERENCE.exec(paint)?.[1] ?? '')
-  budget.spend((gradient?.stops.length ?? 0) * STOP_COST)
-  return gradient
+): Element[] {
+  const sources = new Set<Element>()
+  let next: Element | undefined = gradient
+  while (next && !sources.has(next)) {
+    // Nested gradients scan the same descendants again.
+    budget.spend((1 + descendantsNamed(next, '*').length) * STOP_COST)
+    sources.add(next)
+    next = elements.get(referencedId(next) ?? '')
+  }
+  return [...sources]
 }
 
-/** `userToNetwork` maps the shape's own coordinates to those of its network and `bounds`. */
+function readStops(
+  elements: readonly Element[],
+  defaultColor: string,
+  budget: ImportBudget,
+): SvgGradient['stops'] {
+  let previousOffset = 0
+  return elements.map((element) => {
+    budget.spend(element.getAttribute('style')?.length ?? 0)
+    const property = styleProperties(element)
+    const text = property('stop-color')?.trim() ?? '#000000'
+    const isCurrentColor = text.toLowerCase() === 'currentcolor'
+    const color = parseColor(isCurrentColor ? (property('color') ?? defaultColor) : text)
+    previousOffset = clamp(resolveLength(element.getAttribute('offset'), 1), previousOffset, 1)
+    const alpha = clamp(resolveLength(property('stop-opacity'), 1, 1), 0, 1)
+    return { offset: previousOffset, color: { ...color, a: color.a * alpha } }
+  })
+}
+
+/** A paint such as "url(#sky) red" names a gradient and a color to use without it. */
+export function splitPaint(paint: string): { gradientId?: string; color: string } {
+  const [, , gradientId, fallback] = URL_PAINT.exec(paint) ?? []
+  return { gradientId, color: fallback?.trim() || paint }
+}
+
+/**
+ * `userToNetwork` maps the shape's own coordinates, in which it has `userBounds`, to those of its
+ * network, in which it has `bounds`.
+ */
 export function gradientFill(
   gradient: SvgGradient,
   userToNetwork: Matrix3,
+  userBounds: BoundsRect,
   bounds: BoundsRect,
 ): FillPaint | null {
   const [firstStop] = gradient.stops
   if (!firstStop || !hasArea(bounds)) return null
-  const { x, y, width, height } = bounds
-  const toBox =
+  const unitsToUser =
     gradient.units === 'userSpaceOnUse'
-      ? Matrix3.multiply(Matrix3.translated(-x, -y), userToNetwork, gradient.transform)
-      : Matrix3.scaled(width, height)
+      ? Matrix3.identity()
+      : Matrix3.multiply(
+          Matrix3.translated(userBounds.x, userBounds.y),
+          Matrix3.scaled(userBounds.width, userBounds.height),
+        )
+  const toBox = Matrix3.multiply(
+    Matrix3.translated(-bounds.x, -bounds.y),
+    userToNetwork,
+    unitsToUser,
+    gradient.transform,
+  )
   const isLinear = gradient.kind === 'linear'
   return {
     type: isLinear ? 'GRADIENT_LINEAR' : 'GRADIENT_RADIAL',

@@ -12,7 +12,8 @@ const firstPath = (content: string) => parseSvg(svg(content), { defaultColor: 'b
 
 test.each([
   ['', [24, 24], [0, 0, 10, 10]],
-  ['width="100%" height="50px"', [100, 50], [0, 0, 10, 10]],
+  ['width="100" height="50px"', [100, 50], [0, 0, 10, 10]],
+  ['width="100%" height="50px" viewBox="0 0 30 20"', [30, 20], [0, 0, 10, 10]],
   ['width="7" viewBox="-5,-5, 30 20"', [30, 20], [5, 5, 10, 10]],
   ['width="100" height="50" viewBox="0 0 10 10"', [100, 50], [25, 0, 50, 50]],
   ['width="100" height="50" viewBox="0 0 0 10"', [100, 50], [0, 0, 10, 10]],
@@ -30,6 +31,10 @@ test.each([
   ['fill="rgb(255 0 0 / 25%)"', [{ color: RED, opacity: 0.25 }]],
   ['fill="transparent"', [{ color: BLACK, opacity: 0 }]],
   ['fill="url(#missing)"', [{ type: 'SOLID', color: BLACK, opacity: 1 }]],
+  ['fill="url(#missing) red"', [{ type: 'SOLID', color: RED }]],
+  ['fill="url(#missing) none" stroke="red"', []],
+  ['fill="currentColor" color="red"', [{ color: RED }]],
+  ['fill-opacity="0"', [{ opacity: 0 }]],
   ['fill="rgb(1px 2 3)"', [{ color: BLACK }]],
   ['fill="rgb(1e999 0 0)"', [{ color: BLACK }]],
 ])('fills of <rect %s>', (attributes, fills) => {
@@ -44,15 +49,17 @@ test('a stroke is inherited, scaled by the fit, and takes its alpha as opacity',
   ])
 })
 
-test('a default linear gradient has the identity transform and sorted stops', () => {
+test('a default linear gradient has the identity transform, and no stop lies before the previous one', () => {
   const stops = '<stop offset="80%" stop-color="red"/><stop offset="-1" stop-opacity=".5"/>'
   const gradient = `<linearGradient id="g">${stops}</linearGradient>`
-  expect(firstPath(`${gradient}<rect width="100" height="50" fill="url( #g )"/>`)?.fills).toEqual([
+  expect(
+    firstPath(`${gradient}<rect width="100" height="50" fill="url( '#g' ) #000"/>`)?.fills,
+  ).toEqual([
     expect.objectContaining({
       gradientTransform: closeTo({ m00: 1, m01: 0, m02: 0, m10: 0, m11: 1, m12: 0 }),
       gradientStops: [
-        { position: 0, color: { ...BLACK, a: 0.5 } },
         { position: 0.8, color: RED },
+        { position: 0.8, color: { ...BLACK, a: 0.5 } },
       ],
     }),
   ])
@@ -92,6 +99,10 @@ describe('broken and hostile files give no result', () => {
     ['a truncated file', `<svg>${SQUARE}<g>`],
     ['an unknown entity', svg(`${SQUARE}&nope;`)],
     ['no drawable shape', svg(`<defs>${SQUARE}</defs><circle/><polygon points="1 2 3"/>`)],
+    [
+      'only invisible shapes',
+      svg(`<g opacity="0">${SQUARE}</g>${square('display="none"')}${square('style="opacity:0%"')}`),
+    ],
     ['a size out of range', svg(SQUARE, 'width="1e308" height="1"')],
     ['a path out of range', svg('<path d="M-1e308 0L1e308 5L3 3Z"/>')],
     ['a stroke out of range', svg(square('stroke="red" stroke-width="1e308"'))],

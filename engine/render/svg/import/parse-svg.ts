@@ -6,12 +6,22 @@ import { vectorNetworkBounds } from '../../../document/geometry/path-bounds'
 import type { Color } from '../../../document/records/color'
 import type { FillPaint, NodeStroke, StrokeCap, StrokeJoin } from '../../../document/records/paint'
 import type { BoundsRect, Size } from '../../../document/records/point'
-import type { VectorNetwork } from '../../../document/records/vector-network'
+import {
+  transformVectorNetwork,
+  type VectorNetwork,
+} from '../../../document/records/vector-network'
 import { pathDataToVectorNetwork } from '../../paths/parse-path-data'
 import { collectShapes, type SvgShape } from './collect-shapes'
-import { collectGradients, gradientFill, referencedGradient, type SvgGradient } from './gradients'
+import {
+  collectGradients,
+  gradientFill,
+  STOP_COST,
+  type SvgGradient,
+  splitPaint,
+} from './gradients'
 import { ImportBudget, SvgTooComplexError } from './import-budget'
 import { parseColor } from './parse-color'
+import { stripLeadingZeros } from './strip-leading-zeros'
 import { transformListMatrix } from './transform-list'
 import { fitMatrix, readViewport, type SvgFit } from './viewport'
 
@@ -47,7 +57,7 @@ const STROKE_JOINS = new Map<string, StrokeJoin>([
 /**
  * Reads the shapes of an SVG file; null when it is malformed, too complex, out of range or has none.
  * `defaultColor` stands for "currentColor". Text, images, style sheets, clipping, masks, filters and
- * the opacity attributes are not imported.
+ * partial opacity are not imported.
  */
 export function parseSvg(text: string, { defaultColor = '#000000' } = {}): SvgImportResult | null {
   const root = parseXml(text)
@@ -64,10 +74,11 @@ function readSvg(
   defaultColor: string,
   budget: ImportBudget,
 ): SvgImportResult | null {
-  const shapes = collectShapes(root, budget)
-  if (shapes.length === 0) return null
   const { size, fit } = readViewport(root)
-  const context = { fit, gradients: collectGradients(root, budget), defaultColor, budget }
+  const shapes = collectShapes(root, fit.space, budget)
+  if (shapes.length === 0) return null
+  const gradients = collectGradients(root, { viewport: fit.space, defaultColor, budget })
+  const context = { fit, gradients, defaultColor, budget }
   // A file without any paint would be invisible.
   const hasPaint = shapes.some(({ fill, stroke }) => fill !== null || stroke !== null)
   const paths = shapes.map((shape) =>
@@ -93,32 +104,35 @@ function isInRange(measures: object): boolean {
 function toPath(context: ImportContext, shape: SvgShape): SvgPath {
   const transform = transformListMatrix(shape.transform)
   const matrix = Matrix3.multiply(fitMatrix(context.fit), transform)
-  const [a, c, e, b, d, f] = matrix
   // Rewriting drops everything from the first error on, as SVG viewers do.
-  const data = svgpath(shape.d).abs().unshort().unarc().matrix([a, b, c, d, e, f]).toString()
-  const vectorNetwork = pathDataToVectorNetwork(data, shape.fillRule)
+  const data = svgpath(stripLeadingZeros(shape.d)).abs().unshort().unarc().toString()
+  const userNetwork = pathDataToVectorNetwork(data, shape.fillRule)
+  const vectorNetwork = transformVectorNetwork(matrix, userNetwork)
   return {
     vectorNetwork,
-    fills: fillsOf(context, shape, matrix, vectorNetwork),
+    fills: fillsOf(context, shape.fill, matrix, userNetwork, vectorNetwork),
     strokes: strokesOf(context, shape, transform),
   }
 }
 
 function fillsOf(
   context: ImportContext,
-  { fill }: SvgShape,
+  fill: string | null,
   matrix: Matrix3,
+  userNetwork: VectorNetwork,
   network: VectorNetwork,
 ): FillPaint[] {
   if (fill === null) return []
-  const gradient = referencedGradient(context.gradients, fill, context.budget)
-  return [
-    (gradient && gradientFill(gradient, matrix, vectorNetworkBounds(network))) ?? {
-      type: 'SOLID',
-      ...colorAndOpacity(context, fill),
-      visible: true,
-    },
-  ]
+  const { gradientId, color } = splitPaint(fill)
+  const gradient = context.gradients.get(gradientId ?? '')
+  if (gradient) {
+    context.budget.spend(gradient.stops.length * STOP_COST)
+    const [userBounds, bounds] = [userNetwork, network].map(vectorNetworkBounds)
+    const paint = gradientFill(gradient, matrix, userBounds!, bounds!)
+    if (paint) return [paint]
+  }
+  if (color.toLowerCase() === 'none') return []
+  return [{ type: 'SOLID', ...colorAndOpacity(context, color), visible: true }]
 }
 
 function strokesOf(context: ImportContext, shape: SvgShape, transform: Matrix3): NodeStroke[] {
@@ -128,7 +142,7 @@ function strokesOf(context: ImportContext, shape: SvgShape, transform: Matrix3):
   const scale = Math.sqrt(Math.abs(a * d - b * c))
   return [
     {
-      ...colorAndOpacity(context, shape.stroke),
+      ...colorAndOpacity(context, splitPaint(shape.stroke).color),
       weight: shape.strokeWidth * scale * Math.min(context.fit.scaleX, context.fit.scaleY),
       visible: true,
       align: 'CENTER',

@@ -1,20 +1,27 @@
 import { clamp } from '../../../document/records/clamp'
-import { numberAttribute, numberListAttribute } from './xml-elements'
+import type { Size } from '../../../document/records/point'
+import { normalizedDiagonal, numberListAttribute, resolveLength } from './xml-elements'
 
-/** The outline of a shape element; null for other elements and for shapes that draw nothing. */
-export function shapePathData(element: Element): string | null {
-  const length = (name: string) => numberAttribute(element, name)
+/**
+ * The outline of a shape element; null for other elements and for shapes that draw nothing.
+ * Percentages are relative to `viewport`.
+ */
+export function shapePathData(element: Element, viewport: Size): string | null {
+  const x = (name: string) => resolveLength(element.getAttribute(name), viewport.width)
+  const y = (name: string) => resolveLength(element.getAttribute(name), viewport.height)
   switch (element.localName) {
     case 'path':
       return element.getAttribute('d') || null
-    case 'circle':
-      return ellipsePathData(length('cx'), length('cy'), length('r'), length('r'))
+    case 'circle': {
+      const r = resolveLength(element.getAttribute('r'), normalizedDiagonal(viewport))
+      return ellipsePathData(x('cx'), y('cy'), r, r)
+    }
     case 'ellipse':
-      return ellipsePathData(length('cx'), length('cy'), length('rx'), length('ry'))
+      return ellipsePathData(x('cx'), y('cy'), x('rx'), y('ry'))
     case 'rect':
-      return rectPathData(element)
+      return rectPathData(x('x'), y('y'), x('width'), y('height'), x('rx'), y('ry'))
     case 'line':
-      return `M${length('x1')},${length('y1')}L${length('x2')},${length('y2')}`
+      return `M${x('x1')},${y('y1')}L${x('x2')},${y('y2')}`
     case 'polygon':
       return pointsPathData(element, 'Z')
     case 'polyline':
@@ -30,14 +37,19 @@ function ellipsePathData(cx: number, cy: number, rx: number, ry: number): string
   return `M${cx - rx},${cy}${halfTo(cx + rx)}${halfTo(cx - rx)}Z`
 }
 
-function rectPathData(element: Element): string | null {
-  const length = (name: string) => numberAttribute(element, name)
-  const [x, y, width, height] = [length('x'), length('y'), length('width'), length('height')]
+function rectPathData(
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+  statedRx: number,
+  statedRy: number,
+): string | null {
   if (width <= 0 || height <= 0) return null
   const [right, bottom] = [x + width, y + height]
-  const statedRx = clamp(length('rx'), 0, width / 2)
-  const ry = clamp(length('ry') || statedRx, 0, height / 2)
-  const rx = statedRx || Math.min(ry, width / 2)
+  const clampedRx = clamp(statedRx, 0, width / 2)
+  const ry = clamp(statedRy || clampedRx, 0, height / 2)
+  const rx = clampedRx || Math.min(ry, width / 2)
   if (rx === 0) return `M${x},${y}H${right}V${bottom}H${x}Z`
 
   const cornerTo = (toX: number, toY: number) => `A${rx},${ry},0,0,1,${toX},${toY}`

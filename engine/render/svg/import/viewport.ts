@@ -1,7 +1,7 @@
 import { hasArea } from '../../../document/geometry/bounds'
 import { Matrix3 } from '../../../document/geometry/matrix3'
 import type { BoundsRect, Size } from '../../../document/records/point'
-import { numberAttribute, numberListAttribute } from './xml-elements'
+import { numberListAttribute, resolveLength } from './xml-elements'
 
 const DEFAULT_SIZE: Size = { width: 24, height: 24 }
 
@@ -16,7 +16,11 @@ export interface SvgFit {
 
 export function readViewport(root: Element): { size: Size; fit: SvgFit } {
   const viewBox = readViewBox(root)
-  const stated = { width: numberAttribute(root, 'width'), height: numberAttribute(root, 'height') }
+  // A percentage is relative to a container, which a placed file doesn't have.
+  const stated = {
+    width: resolveLength(root.getAttribute('width'), 0),
+    height: resolveLength(root.getAttribute('height'), 0),
+  }
   const { width, height } = hasArea(stated) ? stated : (viewBox ?? DEFAULT_SIZE)
   const size = { width, height }
   const space = viewBox ?? { x: 0, y: 0, ...size }

@@ -1,3 +1,5 @@
+import type { Size } from '../../../document/records/point'
+
 const ELEMENT_NODE = 1
 
 export function childElements(parent: Element): Element[] {
@@ -12,13 +14,31 @@ export function descendantsNamed(parent: Element, localName: string): Element[] 
 }
 
 /** The leading decimal number of the text, so that units are ignored. */
-export function leadingNumber(text: string | null, fallback = 0): number {
+export function leadingNumber(text: string | null | undefined, fallback = 0): number {
   const value = Number.parseFloat(text ?? '')
   return Number.isFinite(value) ? value : fallback
 }
 
-export function numberAttribute(element: Element, name: string, fallback = 0): number {
-  return leadingNumber(element.getAttribute(name), fallback)
+/** The leading number in user units; a percentage is relative to `whole`. */
+export function resolveLength(
+  text: string | null | undefined,
+  whole: number,
+  fallback = 0,
+): number {
+  const value = leadingNumber(text, Number.NaN)
+  if (Number.isNaN(value)) return fallback
+  return text?.trim().endsWith('%') ? (value / 100) * whole : value
+}
+
+/** What percentages of a length without a direction, such as a radius, are relative to. */
+export function normalizedDiagonal({ width, height }: Size): number {
+  return Math.hypot(width, height) / Math.SQRT2
+}
+
+/** The id of the element that a "use" or a gradient refers to. */
+export function referencedId(element: Element): string | undefined {
+  const href = element.getAttribute('href') ?? element.getAttribute('xlink:href')
+  return href?.trim().replace(/^#/, '')
 }
 
 /** Numbers separated by white space or commas; null when an entry is not a number. */
