@@ -78,7 +78,8 @@ function mayShrink([a, b, , c, d]: Matrix3, deviceScale: number | null): boolean
   return deviceScale === null || Math.min(Math.hypot(a, c), Math.hypot(b, d)) * deviceScale < 1
 }
 
-function imageToNodeMatrix(
+/** Maps the image's pixels into the node's box. */
+export function imageToNodeMatrix(
   { imageScaleMode: mode, imageTransform }: FillPaint,
   image: Size,
   box: Size,

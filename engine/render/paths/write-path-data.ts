@@ -55,7 +55,21 @@ function pathDataSink(commands: string[], decimals: number): PathSink {
 /** Ignores corner smoothing. */
 export function roundedRectPathData(node: SceneNode): string {
   const { width: w, height: h } = node
-  const [tl = 0, tr = 0, br = 0, bl = 0] = cornerRadii(node).map((r) => Math.min(r, w / 2, h / 2))
+  const [topLeft, topRight, bottomRight, bottomLeft] = cornerRadii(node)
+  const shrink = (side: number, radii: number) => (radii > side ? side / radii : 1)
+  // Like the canvas: when two corners don't fit on a side, all four shrink by the same factor.
+  const scale = Math.min(
+    shrink(w, topLeft + topRight),
+    shrink(w, bottomLeft + bottomRight),
+    shrink(h, topLeft + bottomLeft),
+    shrink(h, topRight + bottomRight),
+  )
+  const [tl, tr, br, bl] = [
+    topLeft * scale,
+    topRight * scale,
+    bottomRight * scale,
+    bottomLeft * scale,
+  ]
   const corner = (r: number, x: number, y: number) =>
     r > 0 ? command('A', [r, r, 0, 0, 1, x, y]) : ''
   return [

@@ -9,13 +9,9 @@ import { setPaintColor } from '../paint/paints'
 import { drawAlignedStroke, withDash } from '../paint/stroke-paint'
 import { hasSmoothCorners, makeRect } from '../paths/corners'
 import { buildPath } from '../paths/path-sink'
+import { INSET_BY_ALIGN } from '../paths/side-strokes'
 import type { ScenePass } from './scene-pass'
-import {
-  drawIndividualSideStrokes,
-  drawStrokeWithAlign,
-  forEachStroke,
-  INSET_BY_ALIGN,
-} from './strokes'
+import { drawIndividualSideStrokes, drawStrokeWithAlign, forEachStroke } from './strokes'
 
 /** Sections and component sets have this radius whatever their own corner fields say. */
 const CORNER_RADIUS = 5

@@ -2,7 +2,7 @@ import type { Canvas } from 'canvaskit-wasm'
 import type { Color } from '../../document/records/color'
 import type { NodeStroke, StrokeAlign } from '../../document/records/paint'
 import { hasVisible } from '../../document/records/paint'
-import type { SceneNode, SceneNodeType } from '../../document/records/scene-node'
+import type { SceneNode } from '../../document/records/scene-node'
 import { withSavedCanvas } from '../library/canvas-state'
 import { deleteAfter } from '../library/deletion'
 import { drawNodeShape } from '../paint/draw-shape'
@@ -19,27 +19,7 @@ import {
 import { makeDashedCenterLine } from '../paths/center-line'
 import { clipNodeShape, drawPaths, makeNodeShapePath } from '../paths/node-shape'
 import { getFillGeometry, getStrokeGeometry, getVectorStrokePath } from '../paths/path-cache'
-
-const RECTANGULAR_TYPES: ReadonlySet<SceneNodeType> = new Set([
-  'FRAME',
-  'RECTANGLE',
-  'ROUNDED_RECTANGLE',
-  'COMPONENT',
-  'INSTANCE',
-  'SECTION',
-  'GROUP',
-])
-
-/** Where a stroke's center lies, in stroke weights inward from the edge. */
-export const INSET_BY_ALIGN: Readonly<Record<StrokeAlign, number>> = {
-  INSIDE: 0.5,
-  CENTER: 0,
-  OUTSIDE: -0.5,
-}
-
-export function isRectangularType(type: SceneNodeType): boolean {
-  return RECTANGULAR_TYPES.has(type)
-}
+import { hasSideStrokes, sideStrokeLines } from '../paths/side-strokes'
 
 /** Calls `draw` for each visible stroke, with the stroke paint prepared for it. */
 export function forEachStroke(
@@ -85,7 +65,7 @@ function drawShapeStroke(
   stroke: NodeStroke,
 ): void {
   withDash(context.graphicsLibrary, context.paints.strokePaint, stroke.dashPattern, 0, () => {
-    if (node.independentStrokeWeights && isRectangularType(node.type)) {
+    if (hasSideStrokes(node)) {
       drawIndividualSideStrokes(context, canvas, node, stroke.align)
     } else {
       // A line has no inside.
@@ -106,7 +86,6 @@ export function drawStrokeWithAlign(
   drawAlignedStroke(library, canvas, paints.strokePaint, align, node, makeShape, drawNodeStroke)
 }
 
-/** One line per side that has a border weight; the corners are not joined. */
 export function drawIndividualSideStrokes(
   context: PaintContext,
   canvas: Canvas,
@@ -114,24 +93,10 @@ export function drawIndividualSideStrokes(
   align: StrokeAlign,
 ): void {
   const { strokePaint } = context.paints
-  const {
-    width,
-    height,
-    borderTopWeight: top,
-    borderRightWeight: right,
-    borderBottomWeight: bottom,
-    borderLeftWeight: left,
-  } = node
-  const inset = INSET_BY_ALIGN[align]
-  const drawSide = (weight: number, x1: number, y1: number, x2: number, y2: number) => {
-    if (weight <= 0) return
+  for (const { weight, x1, y1, x2, y2 } of sideStrokeLines(node, align)) {
     strokePaint.setStrokeWidth(weight)
     canvas.drawLine(x1, y1, x2, y2, strokePaint)
   }
-  drawSide(top, 0, top * inset, width, top * inset)
-  drawSide(right, width - right * inset, 0, width - right * inset, height)
-  drawSide(bottom, 0, height - bottom * inset, width, height - bottom * inset)
-  drawSide(left, left * inset, 0, left * inset, height)
 }
 
 function drawVectorStroke(

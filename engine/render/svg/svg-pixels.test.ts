@@ -153,6 +153,7 @@ describe('an exported scene looks like the canvas', () => {
   const SHADOW = effect('DROP_SHADOW', { radius: 12, offset: { x: 20, y: 30 } })
   const INNER = effect('INNER_SHADOW', { color: BLUE, radius: 6, offset: { x: 8, y: 8 } })
   const IMAGE = fill(RED, { type: 'IMAGE', imageHash: 'ramp' })
+  const QUARTER = { m00: 0.5, m01: 0, m02: 0.4, m10: 0, m11: 0.5, m12: 0.1 }
   const RAMP = encodePng(64, 64, (x, y) => [x * 4, y * 4, 0, 255])
   const FRAME_HOLE = pathDataToVectorNetwork('M0 0H110V60H0ZM20 20H90V40H20Z', 'EVENODD')
 
@@ -177,6 +178,22 @@ describe('an exported scene looks like the canvas', () => {
     ['a radial gradient', { ...BOX, fills: [gradient('GRADIENT_RADIAL')] }],
     ['a gradient on an arc', { ...arc(2), fills: [gradient('GRADIENT_RADIAL')] }],
     ['an image', { ...BOX, fills: [IMAGE] }],
+    [
+      'a cropped image',
+      { ...BOX, fills: [{ ...IMAGE, imageScaleMode: 'CROP', imageTransform: QUARTER }] },
+    ],
+    ['a tiled image', { ...BOX, fills: [{ ...IMAGE, imageScaleMode: 'TILE' }] }],
+    ['one large corner', { ...BOX, independentCorners: true, topLeftRadius: 100 }],
+    [
+      'borders with a weight per side',
+      {
+        ...BOX,
+        independentStrokeWeights: true,
+        borderTopWeight: 4,
+        borderLeftWeight: 10,
+        strokes: [stroke(4, { align: 'INSIDE' })],
+      },
+    ],
     ['an image on a star', { ...SHAPE, type: 'STAR', height: 110, fills: [IMAGE] }],
     ['a ring', arc(2 * Math.PI)],
     [
@@ -211,6 +228,7 @@ describe('an exported scene looks like the canvas', () => {
         ...SHAPE,
         type: 'FRAME',
         clipsContent: true,
+        cornerRadius: 25,
         opacity: 0.7,
         children: [{ ...FLAG, x: 50, rotation: -20, flipY: true, fills: [fill(BLUE)] }],
       },

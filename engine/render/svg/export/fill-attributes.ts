@@ -1,10 +1,18 @@
+import { imageSize } from 'image-size'
+import type { Matrix3 } from '../../../document/geometry/matrix3'
 import { bytesToBase64 } from '../../../document/records/base64'
 import type { FillPaint } from '../../../document/records/paint'
+import type { Size } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
+import { imageToNodeMatrix } from '../../paint/image-fill'
+import { roundTo } from '../../paths/write-path-data'
 import { opacityValue, solidFillAttributes } from './color-attributes'
 import { define, type ExportContext } from './export-context'
 import { defineGradient } from './gradient-definition'
 import { type Attributes, element } from './svg-element'
+
+/** A large image is scaled down so far that the usual two decimals would distort it. */
+const MATRIX_DECIMALS = 6
 
 export const NO_FILL: Attributes = { fill: 'none' }
 
@@ -35,21 +43,45 @@ function outlineSpansBox({ type, arcData }: SceneNode): boolean {
 function defineImagePattern(
   context: ExportContext,
   { width, height }: SceneNode,
-  { imageHash, imageScaleMode }: FillPaint,
+  fill: FillPaint,
   inBoxUnits: boolean,
 ): string | null {
-  const bytes = imageHash && context.graph.images.get(imageHash)
+  const bytes = fill.imageHash && context.graph.images.get(fill.imageHash)
   if (!bytes) return null
+  const href = `data:${imageMimeType(bytes)};base64,${bytesToBase64(bytes)}`
+  const mode = fill.imageScaleMode
+  const size = mode === 'CROP' || mode === 'TILE' ? readImageSize(bytes) : null
+  if (size) {
+    const transform = matrixText(imageToNodeMatrix(fill, size, { width, height }))
+    const tile = mode === 'TILE' ? { ...size, patternTransform: transform } : { width, height }
+    const image = { href, ...size, transform: mode === 'TILE' ? undefined : transform }
+    return definePattern(context, { patternUnits: 'userSpaceOnUse', ...tile }, image)
+  }
   const tile = inBoxUnits
     ? { patternUnits: 'objectBoundingBox', width: 1, height: 1 }
     : { patternUnits: 'userSpaceOnUse', width, height }
-  const image = element('image', {
-    href: `data:${imageMimeType(bytes)};base64,${bytesToBase64(bytes)}`,
-    width,
-    height,
-    preserveAspectRatio: imageScaleMode === 'FIT' ? 'xMidYMid meet' : 'xMidYMid slice',
-  })
-  return define(context, 'img', (id) => element('pattern', { id, ...tile }, [image]))
+  const preserveAspectRatio = mode === 'FIT' ? 'xMidYMid meet' : 'xMidYMid slice'
+  return definePattern(context, tile, { href, width, height, preserveAspectRatio })
+}
+
+function definePattern(context: ExportContext, tile: Attributes, image: Attributes): string {
+  return define(context, 'img', (id) =>
+    element('pattern', { id, ...tile }, [element('image', image)]),
+  )
+}
+
+function readImageSize(bytes: Uint8Array): Size | null {
+  try {
+    const { width, height } = imageSize(bytes)
+    return { width, height }
+  } catch {
+    // The bytes are not an image, or one of a format that image-size doesn't know.
+    return null
+  }
+}
+
+function matrixText([a, c, e, b, d, f]: Matrix3): string {
+  return `matrix(${[a, b, c, d, e, f].map((value) => roundTo(value, MATRIX_DECIMALS)).join(' ')})`
 }
 
 function imageMimeType([first, second]: Uint8Array): string {

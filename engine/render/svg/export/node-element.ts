@@ -5,7 +5,7 @@ import { roundTo } from '../../paths/write-path-data'
 import { opacityValue } from './color-attributes'
 import { defineEffectFilter } from './effect-filter'
 import { define, type ExportContext } from './export-context'
-import { rectElement, shapeElements } from './shape-elements'
+import { boxElement, shapeElements } from './shape-elements'
 import { element, hasAttributes, type SvgElement } from './svg-element'
 import { textElement } from './text-element'
 
@@ -28,7 +28,7 @@ export function nodeElement(context: ExportContext, node: SceneNode): SvgElement
 
 function defineClipPath(context: ExportContext, node: SceneNode): string | null {
   if (!node.clipsContent || node.childIds.length === 0) return null
-  return define(context, 'clip', (id) => element('clipPath', { id }, [rectElement(node)]))
+  return define(context, 'clip', (id) => element('clipPath', { id }, [boxElement(node)]))
 }
 
 function childElements(

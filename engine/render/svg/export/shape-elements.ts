@@ -3,6 +3,7 @@ import type { Size } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { WindingRule } from '../../../document/records/vector-network'
 import { cornerRadii } from '../../paths/corners'
+import { hasSideStrokes, sideStrokeLines } from '../../paths/side-strokes'
 import {
   commandsBlobToPathData,
   ellipseArcPathData,
@@ -22,12 +23,24 @@ export function shapeElements(context: ExportContext, node: SceneNode): SvgEleme
     return [...regionElements(context, node, stroke), ...strokeGeometryElements(node, stroke)]
   }
   if (node.type === 'GROUP' && node.fills.filter(({ visible }) => visible).length < 2) return []
-  return layerPaints(fillAttributeList(context, node, node.fills), stroke, (paint) =>
-    basicElements(node, paint),
+  const hasSides = hasSideStrokes(node)
+  const shapes = layerPaints(
+    fillAttributeList(context, node, node.fills),
+    hasSides ? {} : stroke,
+    (paint) => basicElements(node, paint),
+  )
+  return hasSides ? [...shapes, ...sideStrokeElements(node, stroke)] : shapes
+}
+
+function sideStrokeElements(node: SceneNode, attributes: Attributes): SvgElement[] {
+  const stroke = node.strokes.find(({ visible }) => visible)
+  if (!stroke) return []
+  return sideStrokeLines(node, stroke.align).map(({ weight, ...ends }) =>
+    element('line', { ...ends, ...attributes, 'stroke-width': roundTo(weight) }),
   )
 }
 
-export function rectElement({ width, height }: Size, attributes: Attributes = {}): SvgElement {
+function rectElement({ width, height }: Size, attributes: Attributes): SvgElement {
   return element('rect', { width: roundTo(width), height: roundTo(height), ...attributes })
 }
 
@@ -71,7 +84,8 @@ function ellipseElement(node: SceneNode, paint: Attributes): SvgElement {
   return element('ellipse', { cx: rx, cy: ry, rx, ry, ...paint })
 }
 
-function boxElement(node: SceneNode, paint: Attributes): SvgElement {
+/** The node's box with its rounded corners. */
+export function boxElement(node: SceneNode, paint: Attributes = {}): SvgElement {
   if (!cornerRadii(node).some((radius) => radius > 0)) return rectElement(node, paint)
   if (node.independentCorners) return element('path', { d: roundedRectPathData(node), ...paint })
   // SVG clamps rx and ry separately, which would make the ends of a pill elliptical.
