@@ -176,17 +176,22 @@ test.each([
 
 test('changing a model pauses its queued items until the user resumes', async () => {
   const { scheduler, profiles, running, expectRunning } = openQueue()
-  scheduler.setActor(ANNA)
-  const { id } = scheduler.submit({ prompts: ['1', '2'], size: '10x10' })
-  await expectRunning('1')
+  scheduler.setActor(ANNA, atMost(2))
+  const { id } = scheduler.submit({ prompts: ['1', '2', '3', '4'], size: '10x10' })
+  scheduler.submit({ profileId: 'b', prompts: ['b'] }, 'prompt_regeneration')
+  await expectRunning('1', '2')
   profiles.a = { ...profiles.a!, name: 'Renamed', maxConcurrentRequests: 5 }
   scheduler.pump()
-  expect(scheduler.get(id).counts).toMatchObject({ running: 1, queued: 1 })
+  expect(scheduler.get(id).counts).toMatchObject({ running: 2, queued: 2 })
 
   profiles.a = { ...profiles.a, encryptedApiKey: 'new' }
+  scheduler.pump()
+  expect(scheduler.get(id).counts).toMatchObject({ running: 2, paused: 2 })
+  expect(scheduler.get(id).items[3]!.error).toBe('模型配置已变化，请检查后手动继续。')
   running.get('1')!.finish()
-  expect(await scheduler.wait(id)).toMatchObject({ status: 'paused' })
-  expect(scheduler.get(id).items[1]!.error).toBe('模型配置已变化，请检查后手动继续。')
+  await expectRunning('2', 'b')
+  running.get('2')!.finish()
+  await expectRunning('b')
 
   scheduler.cancel(id)
   expect(scheduler.resume({ jobId: id }).status).toBe('canceled')
@@ -194,7 +199,7 @@ test('changing a model pauses its queued items until the user resumes', async ()
   const retry = { retry: true, imageSpec: { size: '20x20' } }
   expect(() => scheduler.resume({ jobId: id }, retry)).toThrow('此任务的模型配置已删除')
   scheduler.resume({ jobId: id, profileId: 'b' }, retry)
-  await expectRunning('2')
+  await expectRunning('3', 'b')
   scheduler.setActor(BERT)
   expect(() => scheduler.get(id)).toThrow('找不到当前账号的本机任务。')
 })

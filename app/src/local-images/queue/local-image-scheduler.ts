@@ -14,7 +14,7 @@ import type { ImageModelProfileRecord } from '../../schemas/image-model-profile'
 import { userErrorMessage } from '../../user-error-message'
 import { readPolicy, userLimit } from './concurrency-policy'
 import { createJob } from './create-job'
-import { dispatchDecision } from './dispatch-decision'
+import { isWithinLimits } from './dispatch-limits'
 import { createInputImages, type InputImages } from './input-images'
 import { isSettled, jobResult, publicJob } from './job-views'
 import { profileFingerprint } from './profile-fingerprint'
@@ -195,17 +195,19 @@ export class LocalImageScheduler extends EventEmitter<{
   /** Starts as many queued items as the limits allow, in submission order. */
   pump(): void {
     if (this.#isStopped) return
+    this.#pauseChangedJobs()
+    // Saving the pause may have failed.
+    if (this.#isStopped) return
     const { readProfile, capacity = DEFAULT_CAPACITY } = this.#options
     const running = this.#items('running').map(({ job }) => job)
     for (const next of this.#items('queued')) {
       const { job } = next
       if (!this.owns(job.owner)) continue
-      const profile = readProfile(job.profileId)
+      const profile = readProfile(job.profileId)!
       const ownerLimit = userLimit(this.#state.policies[job.owner], this.#now())
-      const step = dispatchDecision({ job, profile, running, capacity, ownerLimit })
-      if (step === 'pause') this.#pause(next, '模型配置已变化，请检查后手动继续。')
       // Strict FIFO: a blocked item blocks all later ones.
-      if (step !== 'start' || !this.#start(next, structuredClone(profile!))) return
+      if (!isWithinLimits({ job, profile, running, capacity, ownerLimit })) return
+      if (!this.#start(next, structuredClone(profile))) return
       running.push(job)
     }
   }
@@ -241,10 +243,20 @@ export class LocalImageScheduler extends EventEmitter<{
     this.pump()
   }
 
-  #pause({ job, item }: QueuedItem, reason: string): void {
-    item.status = 'paused'
-    item.error = reason
-    this.#changedOrStop({ job, item })
+  /** Pauses the jobs whose model changed after they were queued. */
+  #pauseChangedJobs(): void {
+    for (const job of this.#ownedJobs()) {
+      const queued = job.items.filter(({ status }) => status === 'queued')
+      const [item] = queued
+      if (!item) continue
+      const profile = this.#options.readProfile(job.profileId)
+      if (profile?.enabled && profileFingerprint(profile) === job.fingerprint) continue
+      for (const item of queued) {
+        item.status = 'paused'
+        item.error = '模型配置已变化，请检查后手动继续。'
+      }
+      this.#changedOrStop({ job, item })
+    }
   }
 
   #changedByUser(job: LocalImageJobRecord): LocalImageJob {
