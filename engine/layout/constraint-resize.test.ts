@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { applyConstraints } from '../document/geometry/constraints'
 import { geometryPath, graphFixture } from '../document/testing/graph-fixture'
 import { applyConstraintResize, snapshotDescendantGeometry } from './constraint-resize'
-import { applyConstraints } from './constraints'
 
 const square = (side: number) => ({ width: side, height: side })
 

@@ -1,17 +1,14 @@
+import { applyConstraints, scaleChildRect } from '../document/geometry/constraints'
+import {
+  type DescendantGeometry,
+  type GeometryChanges,
+  resizeGeometry,
+  snapshotGeometry,
+} from '../document/geometry/resize-geometry'
 import { descendantsOf } from '../document/graph/traversal'
-import { copyGeometryPaths, scaleGeometryPaths } from '../document/records/geometry-path'
 import type { NodeId } from '../document/records/node-id'
-import type { BoundsRect, Size } from '../document/records/point'
+import type { Size } from '../document/records/point'
 import type { NodeLookup, SceneNode, SceneNodeType } from '../document/records/scene-node'
-import { copyVectorNetwork, scaleVectorNetwork } from '../document/records/vector-network'
-import { applyConstraints, scaleChildRect } from './constraints'
-
-/** All that a resize changes on a node. */
-export type DescendantGeometry = BoundsRect &
-  Pick<SceneNode, 'vectorNetwork' | 'fillGeometry' | 'strokeGeometry'>
-
-/** A box, with the outlines only when they change. */
-export type GeometryChanges = BoundsRect & Partial<DescendantGeometry>
 
 const constraintContainerTypes: ReadonlySet<SceneNodeType> = new Set([
   'FRAME',
@@ -21,18 +18,6 @@ const constraintContainerTypes: ReadonlySet<SceneNodeType> = new Set([
   'GROUP',
   'BOOLEAN_OPERATION',
 ])
-
-export function snapshotGeometry(node: SceneNode): DescendantGeometry {
-  return {
-    x: node.x,
-    y: node.y,
-    width: node.width,
-    height: node.height,
-    vectorNetwork: node.vectorNetwork && copyVectorNetwork(node.vectorNetwork),
-    fillGeometry: copyGeometryPaths(node.fillGeometry),
-    strokeGeometry: copyGeometryPaths(node.strokeGeometry),
-  }
-}
 
 /** Null when no descendant follows a resize of this node. */
 export function snapshotDescendantGeometry(
@@ -44,27 +29,6 @@ export function snapshotDescendantGeometry(
   const descendants = descendantsOf(graph, containerId)
   if (descendants.length === 0) return null
   return new Map(descendants.map((node) => [node.id, snapshotGeometry(node)]))
-}
-
-/** The changes that fit a node's box and outlines to a new box. */
-export function resizeGeometry(before: DescendantGeometry, box: BoundsRect): GeometryChanges {
-  const changes: GeometryChanges = { x: box.x, y: box.y, width: box.width, height: box.height }
-  const network = scaleVectorNetwork(
-    before.vectorNetwork,
-    before.width,
-    before.height,
-    box.width,
-    box.height,
-  )
-  if (network) changes.vectorNetwork = network
-  if (before.width <= 0 || before.height <= 0) return changes
-  const sx = box.width / before.width
-  const sy = box.height / before.height
-  if (sx === 1 && sy === 1) return changes
-  for (const field of ['fillGeometry', 'strokeGeometry'] as const) {
-    if (before[field].length > 0) changes[field] = scaleGeometryPaths(before[field], sx, sy)
-  }
-  return changes
 }
 
 /**

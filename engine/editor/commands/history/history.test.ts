@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { resizeGeometry, snapshotGeometry } from '../../../document/geometry/resize-geometry'
 import { CONTAINER_TYPES, type SceneNodeType } from '../../../document/records/scene-node'
 import type { Variable } from '../../../document/records/variable'
 import {
@@ -9,7 +10,6 @@ import {
 import { type SeededRandom, seededRandom } from '../../../document/testing/seeded-random'
 import { loadTestFonts } from '../../../fonts/testing/test-fonts'
 import { encodeClipboardHtml } from '../../../interchange/clipboard/clipboard-html'
-import { resizeGeometry, snapshotGeometry } from '../../../layout/constraint-resize'
 import { componentFixture } from '../../testing/component-fixture'
 import { documentState, editorFixture, withLayoutTolerance } from '../../testing/editor-fixture'
 import { capturePositions } from './changes-entry'

@@ -1,11 +1,11 @@
 import { parentOf } from '../../../document/geometry/node-transform'
+import type { DescendantGeometry } from '../../../document/geometry/resize-geometry'
 import type { NodeId } from '../../../document/records/node-id'
 import { keysOf, pickKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { Size } from '../../../document/records/point'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import {
   applyConstraintResize,
-  type DescendantGeometry,
   snapshotDescendantGeometry,
 } from '../../../layout/constraint-resize'
 import type { EditorCommandContext } from '../../command-context'

@@ -1,4 +1,9 @@
 import { type HandleName, pageDeltaToLocal } from '../../../document/geometry/node-transform'
+import {
+  type DescendantGeometry,
+  resizeGeometry,
+  snapshotGeometry,
+} from '../../../document/geometry/resize-geometry'
 import { existingNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import { valuesEqual } from '../../../document/records/plain-data'
@@ -6,10 +11,7 @@ import type { BoundsRect, PagePoint } from '../../../document/records/point'
 import { computeAllLayouts } from '../../../layout/auto-layout/compute-layout'
 import {
   applyConstraintResize,
-  type DescendantGeometry,
-  resizeGeometry,
   snapshotDescendantGeometry,
-  snapshotGeometry,
 } from '../../../layout/constraint-resize'
 import type { Editor } from '../../create-editor'
 import { handleZoom, hitTestResizeHandle } from '../handles/hit-test-handles'

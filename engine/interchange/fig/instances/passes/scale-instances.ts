@@ -1,4 +1,5 @@
 import { hasArea } from '../../../../document/geometry/bounds'
+import { applyConstraints } from '../../../../document/geometry/constraints'
 import type { SceneGraph } from '../../../../document/graph/scene-graph'
 import { copyGeometryPaths, scaleGeometryPaths } from '../../../../document/records/geometry-path'
 import type { NodeId } from '../../../../document/records/node-id'
@@ -11,7 +12,6 @@ import {
   copyVectorNetwork,
   transformVectorNetwork,
 } from '../../../../document/records/vector-network'
-import { applyConstraints } from '../../../../layout/constraints'
 import { nonEmpty } from '../../values/non-empty'
 import { buildCloneIndex, type CloneIndex, forEachClone } from '../clone-index'
 import { changeOfNode, type InstanceResolutionContext, isProtected } from '../context'

@@ -1,5 +1,5 @@
-import type { Constraint } from '../document/records/layout-fields'
-import type { BoundsRect, Size } from '../document/records/point'
+import type { Constraint } from '../records/layout-fields'
+import type { BoundsRect, Size } from '../records/point'
 
 const MIN_SIZE = 1
 

@@ -1,0 +1,44 @@
+import { copyGeometryPaths, scaleGeometryPaths } from '../records/geometry-path'
+import type { BoundsRect } from '../records/point'
+import type { SceneNode } from '../records/scene-node'
+import { copyVectorNetwork, scaleVectorNetwork } from '../records/vector-network'
+
+/** All that a resize changes on a node. */
+export type DescendantGeometry = BoundsRect &
+  Pick<SceneNode, 'vectorNetwork' | 'fillGeometry' | 'strokeGeometry'>
+
+/** A box, with the outlines only when they change. */
+export type GeometryChanges = BoundsRect & Partial<DescendantGeometry>
+
+export function snapshotGeometry(node: SceneNode): DescendantGeometry {
+  return {
+    x: node.x,
+    y: node.y,
+    width: node.width,
+    height: node.height,
+    vectorNetwork: node.vectorNetwork && copyVectorNetwork(node.vectorNetwork),
+    fillGeometry: copyGeometryPaths(node.fillGeometry),
+    strokeGeometry: copyGeometryPaths(node.strokeGeometry),
+  }
+}
+
+/** The changes that fit a node's box and outlines to a new box. */
+export function resizeGeometry(before: DescendantGeometry, box: BoundsRect): GeometryChanges {
+  const changes: GeometryChanges = { x: box.x, y: box.y, width: box.width, height: box.height }
+  const network = scaleVectorNetwork(
+    before.vectorNetwork,
+    before.width,
+    before.height,
+    box.width,
+    box.height,
+  )
+  if (network) changes.vectorNetwork = network
+  if (before.width <= 0 || before.height <= 0) return changes
+  const sx = box.width / before.width
+  const sy = box.height / before.height
+  if (sx === 1 && sy === 1) return changes
+  for (const field of ['fillGeometry', 'strokeGeometry'] as const) {
+    if (before[field].length > 0) changes[field] = scaleGeometryPaths(before[field], sx, sy)
+  }
+  return changes
+}
