@@ -23,13 +23,14 @@ const sent = () =>
     .requests(ON_SERVICE)
     .map(({ body }) => body as { feedback: string; annotation_snapshot?: AnnotationSnapshot })
 
-async function reviseImage(): Promise<string> {
+async function reviseImage({ imageCount = 1, number = 1 } = {}): Promise<string> {
   const { control } = running.service
-  const { project } = control.seedProject({ state: 'delivered', imageCount: 1 })
+  const { project } = control.seedProject({ state: 'delivered', imageCount })
   control.clearRequests()
   // Forgets the model that an earlier test selected.
   await page.evaluate(() => localStorage.clear())
   await page.goto(new URL(`/agent?project_id=${project.id}`, page.url()).href)
+  await button(`查看图 ${number} 版本 1`).click()
   await button('修改图片').click()
   await page.locator('.annotation-marks').waitFor()
   return project.id
@@ -46,17 +47,42 @@ async function drawArrowTo(x: number, y: number, note: string): Promise<void> {
   await page.keyboard.insertText(note)
 }
 
-test('feedback without annotations produces a new version', async () => {
-  const projectId = await reviseImage()
+test('each revision starts from the version that the previous one produced', async () => {
+  const { control } = running.service
+  const projectId = await reviseImage({ imageCount: 3 })
   await page.keyboard.insertText('标题改成“柿子熟了”')
   await page.keyboard.press('Enter')
   await page.getByText('正在排队').waitFor()
   expect(sent()).toEqual([{ feedback: '标题改成“柿子熟了”' }])
 
-  running.service.control.finish(projectId)
+  const variants = control.finish(projectId).project.variants
   await page.getByText('第 1 轮图片修改').waitFor()
-  await button('显示作品').click()
-  await button('查看图 1 版本 2').waitFor()
+  await page.getByRole('button', { name: '查看图 1 版本 2', pressed: true }).waitFor()
+  await button('修改图片').click()
+  await page.locator('.annotation-marks').waitFor()
+  await page.keyboard.insertText('再亮一些')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => sent().length).toBe(2)
+  expect(control.requests(ON_SERVICE)[1]?.path).toContain(variants.at(-1)!.id)
+})
+
+test('closing a revision restores the layout and the focus', async () => {
+  await reviseImage()
+  await button('关闭批注修改').click()
+  const focused = () =>
+    page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent)
+  expect(await focused()).toBe('补充信息或修改意见')
+  const divider = page.getByRole('separator', { name: '调整对话区域宽度' })
+  await divider.press('Home')
+  await button('修改图片').click()
+  await button('关闭批注修改').click()
+  expect((await page.locator('.agent-main').boundingBox())?.width).toBe(410)
+
+  await button('最大化预览区域').click()
+  await button('修改图片').click()
+  await button('关闭批注修改').click()
+  await button('恢复预览区域').waitFor()
+  expect(await focused()).toBe('修改图片')
 })
 
 test('the annotation snapshot keeps the arrow tip on the same image pixels', async () => {

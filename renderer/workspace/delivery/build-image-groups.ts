@@ -22,7 +22,6 @@ interface ProjectImages {
 interface GroupableImage {
   readonly image: DeliveredImage
   readonly kind: LocalGeneration['kind']
-  readonly time: number
   /** The user's request, if no service message records it. */
   readonly request?: string
   /** Shared by images regenerated together from one prompt. */
@@ -60,7 +59,6 @@ function fromVariant(variant: ImageVariant, apiBaseUrl: string): GroupableImage 
   return {
     image: deliveredImageFromVariant(variant, apiBaseUrl),
     kind: batch ? 'prompt_regeneration' : revision,
-    time: parseServerTime(variant.created_at),
     batch: `server-prompt-regeneration-${batch}`,
   }
 }
@@ -69,7 +67,6 @@ function fromLocalImage(image: LocalGeneration, saved: readonly LocalGeneration[
   return {
     image: deliveredImageFromLocal(image, saved),
     kind: image.kind,
-    time: parseServerTime(image.createdAt),
     request: image.displayPrompt || image.prompt,
     batch: `local-prompt-regeneration-${batchKey(image)}`,
   }
@@ -112,11 +109,11 @@ function regenerations(entries: readonly GroupableImage[]): DeliveryGroup[] {
 /** Server and local revisions share one round count. */
 function revisions(entries: readonly GroupableImage[]): DeliveryGroup[] {
   return entries
-    .toSorted((a, b) => a.time - b.time)
-    .map(({ image, time, request }, position) => ({
+    .toSorted((a, b) => a.image.time - b.image.time)
+    .map(({ image, request }, position) => ({
       kind: 'delivery',
       id: `${image.local ? 'local' : 'server'}-revision-${image.id}`,
-      createdAt: time,
+      createdAt: image.time,
       images: [image],
       context: `第 ${position + 1} 轮图片修改`,
       local: image.local,
@@ -126,6 +123,6 @@ function revisions(entries: readonly GroupableImage[]): DeliveryGroup[] {
 
 /** The earliest time among the images; 0 if none is known. */
 function earliestTime(entries: readonly GroupableImage[]): number {
-  const times = entries.map(({ time }) => time).filter(Boolean)
+  const times = entries.map(({ image }) => image.time).filter(Boolean)
   return times.length > 0 ? Math.min(...times) : 0
 }

@@ -1,5 +1,6 @@
 import type { LocalGeneration } from '../../../contract/local-images'
 import type { ImageVariant } from '../../api/records/image-variant'
+import { parseServerTime } from '../../api/records/parse-server-time'
 import { resolveMediaUrl } from '../../images/media-url'
 
 const PROMPT_REGENERATION = 'product_main_image_v1_prompt_regeneration'
@@ -18,6 +19,8 @@ export interface DeliveredImage
   readonly direction_image_index: number
   /** Absent for a local image, which does not expire. */
   readonly created_at?: string
+  /** The creation time in milliseconds since the epoch; 0 if unknown. */
+  readonly time: number
 }
 
 export function deliveredImageFromVariant(
@@ -32,6 +35,7 @@ export function deliveredImageFromVariant(
     version_index: variant.version_index || 1,
     settlement_status: variant.settlement_status || 'unsettled',
     direction_image_index: variant.direction_image_index || 1,
+    time: parseServerTime(variant.created_at),
   }
 }
 
@@ -48,6 +52,7 @@ export function deliveredImageFromLocal(
     settlement_status: 'settled',
     source_variant_id: image.sourceImageId,
     direction_image_index: image.planIndex || 1,
+    time: parseServerTime(image.createdAt),
     generation_params_json:
       image.kind === 'prompt_regeneration'
         ? { workflow: PROMPT_REGENERATION, regeneration_batch_id: batchKey(image) }
@@ -80,6 +85,11 @@ export function promptRegenerationBatch(
   return params?.workflow === PROMPT_REGENERATION
     ? (params.regeneration_batch_id?.trim() ?? '')
     : ''
+}
+
+/** Whether the image was made from an earlier one or its prompt. */
+export function isNewVersion(image: DeliveredImage): boolean {
+  return promptRegenerationBatch(image) !== '' || Boolean(image.source_variant_id)
 }
 
 export function variantKindLabel(image: DeliveredImage): string {

@@ -33,7 +33,8 @@ export function WorkspacePanels({ revising }: { revising: boolean }) {
           </>
         )}
       </section>
-      <PaneResizer hiddenSide={hiddenSide} onHiddenSideChange={hide} />
+      {/* Unmounted during a revision, so that it does not reset the width. */}
+      {!revising && <PaneResizer hiddenSide={hiddenSide} onHiddenSideChange={hide} />}
       <ArtworkPane />
     </div>
   )

@@ -51,6 +51,8 @@ export function beginRevision(workspace: Workspace, revision: RevisionTarget): v
   if (typeof limit === 'number' && used >= limit) {
     const text = `已达到最大修改轮数（${limit}轮），请新建委托继续。`
     addErrorMessage(workspace, project.id, text)
+    // The artwork may cover the conversation.
+    showToast(workspace, 'error', text)
     return
   }
   workspace.store.setState({

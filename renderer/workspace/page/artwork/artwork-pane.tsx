@@ -53,10 +53,7 @@ function SelectedArtwork({ selected }: { selected: DeliveredImage }) {
         onDownload={() => operations.saveArtwork(selected.id)}
         onDownloadAll={operations.downloadAllArtworks}
         downloadingAll={downloadingAll}
-        onRevise={() => {
-          beginRevision()
-          hide('preview')
-        }}
+        onRevise={beginRevision}
         reviseDisabled={reviseDisabled}
         onLayerEdit={
           openLayerEditor &&

@@ -2,9 +2,11 @@ import { createContext, use, useMemo, useState } from 'react'
 import type { LocalGeneration } from '../../../../contract/local-images'
 import type { ImageVariant } from '../../../api/records/image-variant'
 import type { HiddenSide } from '../../artwork/pane-resizer'
+import { isRevisionMode } from '../../controller/selectors/activity'
 import { useWorkspace } from '../../controller/use-workspace'
 import type { DeliveredImage } from '../../delivery/delivered-image'
 import { deliveredImageFromLocal, deliveredImageFromVariant } from '../../delivery/delivered-image'
+import { type ArtworkSelection, selectedArtwork } from './selected-artwork'
 
 /** The selected image and which of the two panes are visible. */
 interface ArtworkView {
@@ -18,11 +20,6 @@ interface ArtworkView {
   /** Shows the image beside the conversation, or instead of it in a narrow window. */
   selectArtwork(image: DeliveredImage): void
   markUnavailable(url: string): void
-}
-
-interface ArtworkSelection {
-  readonly projectId: string
-  readonly id: string
 }
 
 export const ArtworkViewContext = createContext<ArtworkView | null>(null)
@@ -40,23 +37,24 @@ export function useArtworkViewState(): ArtworkView {
   const variants = useWorkspace((state) => state.runtime.project?.variants ?? NO_VARIANTS)
   const localImages = useWorkspace((state) => state.localImages)
   const apiBaseUrl = useWorkspace((state) => state.apiBaseUrl)
+  const revising = useWorkspace(isRevisionMode)
   const [selection, setSelection] = useState<ArtworkSelection>()
   const [requestedHiddenSide, hide] = useState<HiddenSide>()
   const [unavailableUrls, setUnavailableUrls] = useState<ReadonlySet<string>>(new Set())
 
   return useMemo(() => {
     const images = artworkList(variants, localImages, apiBaseUrl)
-    const selectedId = selection?.projectId === projectId ? selection.id : undefined
     const hasArtwork = images.some((image) => image.image_url)
     return {
       images,
       hasArtwork,
-      selected: images.find((image) => image.id === selectedId) ?? images.at(-1),
-      hiddenSide: hasArtwork ? requestedHiddenSide : 'preview',
+      selected: selectedArtwork(images, selection?.projectId === projectId ? selection : undefined),
+      // A revision takes the whole width; the layout from before it returns when it ends.
+      hiddenSide: hasArtwork && !revising ? requestedHiddenSide : 'preview',
       unavailableUrls,
       hide,
       selectArtwork(image) {
-        setSelection({ projectId, id: image.id })
+        setSelection({ projectId, id: image.id, known: new Set(images.map(({ id }) => id)) })
         hide(isSinglePaneLayout() ? 'chat' : undefined)
       },
       markUnavailable: (url) => setUnavailableUrls((urls) => new Set(urls).add(url)),
@@ -66,6 +64,7 @@ export function useArtworkViewState(): ArtworkView {
     variants,
     localImages,
     apiBaseUrl,
+    revising,
     selection,
     requestedHiddenSide,
     unavailableUrls,

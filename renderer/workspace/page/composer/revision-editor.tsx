@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { resolveMediaUrl } from '../../../images/media-url'
 import { Button } from '../../../ui/button'
 import { AnnotationEditorLoader } from '../../annotations/annotation-editor-loader'
@@ -29,6 +29,7 @@ export function RevisionEditor({ composer }: { composer: ComposerSize }) {
   const error = useWorkspace((state) => localConversation(state).revisionError)
   const isOutOfCredits = useWorkspace(lacksCredits)
   const { editRevision, sendComposer, closeRevision } = useWorkspaceOperations()
+  useFocusAfterClosing()
   return (
     <AnnotationEditorLoader
       source={source}
@@ -43,6 +44,21 @@ export function RevisionEditor({ composer }: { composer: ComposerSize }) {
         headerActions: isOutOfCredits && <Button onClick={openRecharge}>积分不足，前往充值</Button>,
       }}
     />
+  )
+}
+
+/** Moves the focus to the conversation's composer, or back to the opener if that is hidden. */
+function useFocusAfterClosing() {
+  const composerInput = useComposerInput()
+  const [opener] = useState(() => document.activeElement)
+  useEffect(
+    () => () => {
+      for (const target of [composerInput.current, opener]) {
+        if (document.activeElement !== document.body) return
+        if (target instanceof HTMLElement) target.focus()
+      }
+    },
+    [composerInput, opener],
   )
 }
 
