@@ -86,6 +86,8 @@ export interface LocalImageJob {
   profileId: string
   kind: LocalImageKind
   workflowManifestSha256?: string
+  /** The size that the images were requested with. */
+  imageSpec?: RetryImageSpec
   createdAt: string
   updatedAt: string
   status: LocalImageItemStatus
@@ -107,8 +109,10 @@ export interface RetryImageSpec {
 
 export interface ResumedImageJob {
   jobId: string
-  /** The replacement model, if the job's own has been deleted. */
+  /** The model to continue with; by default the job's own. */
   profileId?: string
+  /** The project's current prompts, which replace those of the missing images. */
+  request?: LocalImageRequest
 }
 
 /** The job queue's actions with their inputs and results. */

@@ -17,6 +17,7 @@ const ListSchema = v.object({ projectId: nullishField(v.string()) })
 const JobSchema = v.object({
   jobId: v.string(),
   profileId: nullishField(v.string()),
+  request: nullishField(LocalImageRequestSchema),
   imageSpec: nullishField(ImageSpecSchema),
 })
 

@@ -1,4 +1,5 @@
 import type { ImageResolutionTier } from '../../../contract/image-sizes'
+import type { RetryImageSpec } from '../../../contract/local-images'
 import type { Designer } from '../../api/records/designer'
 import type { ImageAspectRatio, ImageSpec, StoredImageSpec } from '../../api/records/image-spec'
 import { ASPECT_RATIO_OPTIONS, IMAGE_RESOLUTION_TIERS, tierDimensions } from './aspect-ratios'
@@ -87,6 +88,15 @@ export function sameImageSpec(
     spec.image_width === other.image_width &&
     spec.image_height === other.image_height
   )
+}
+
+/** The spec as the fields of a local image request. */
+export function localSpecFields(spec: ImageSpec): RetryImageSpec {
+  return {
+    size: imageSpecSize(spec),
+    resolutionTier: spec.image_resolution_tier,
+    autoAspectRatio: spec.image_aspect_ratio === 'auto',
+  }
 }
 
 /** The `size` of a local image request, such as "1024x1536"; `undefined` for "auto". */

@@ -32,8 +32,11 @@ export function publicJob(job: LocalImageJobRecord): LocalImageJob {
       job.items.filter((item) => item.status === status).length,
     ]),
   ) as LocalImageJob['counts']
+  const { workflowManifestSha256, size, resolutionTier, autoAspectRatio } =
+    job.items[0]?.input ?? {}
   return {
-    workflowManifestSha256: job.items[0]?.input.workflowManifestSha256,
+    workflowManifestSha256,
+    imageSpec: { size, resolutionTier, autoAspectRatio },
     id: job.id,
     projectId: job.projectId ?? '',
     profileId: job.profileId,

@@ -109,8 +109,7 @@ export class LocalImageScheduler extends EventEmitter<{
       .filter((job) => job.projectId === request.projectId)
       .map(publicJob)
       .findLast((job) => job.kind === 'generation')
-    // A job with an unknown outcome can never be resumed, so its project needs a new one.
-    if (kind === 'generation' && existing && existing.status !== 'outcome_unknown') return existing
+    if (kind === 'generation' && existing && this.#covers(existing, request)) return existing
     const profile = this.#options.readProfile(request.profileId)
     if (!profile?.enabled) throw new Error('请先启用本机图片模型。')
 
@@ -136,15 +135,15 @@ export class LocalImageScheduler extends EventEmitter<{
   }
 
   /** Requeues paused items and, for a retry, failed and canceled ones too. */
-  resume({ jobId, profileId }: ResumedImageJob, requeue: Requeue = {}): LocalImageJob {
+  resume({ jobId, profileId, request }: ResumedImageJob, requeue: Requeue = {}): LocalImageJob {
     const job = this.#ownedJob(jobId)
     const { readProfile } = this.#options
-    const profile = readProfile(job.profileId) ?? readProfile(profileId)
+    const profile = (profileId && readProfile(profileId)) || readProfile(job.profileId)
     if (!profile) throw new Error('此任务的模型配置已删除，请先选择其他本机模型再继续。')
     if (!profile.enabled) throw new Error('请先启用此任务的模型配置。')
     job.profileId = profile.id
     job.fingerprint = profileFingerprint(profile)
-    requeueItems(job, requeue)
+    requeueItems(job, { ...requeue, request })
     return this.#changedByUser(job)
   }
 
@@ -294,6 +293,17 @@ export class LocalImageScheduler extends EventEmitter<{
   #items(status?: LocalImageItemStatus): QueuedItem[] {
     return this.#state.jobs.flatMap((job) =>
       job.items.filter((item) => !status || item.status === status).map((item) => ({ job, item })),
+    )
+  }
+
+  /** Whether the job makes what is requested, so that a repeated submission starts no second one. */
+  #covers(job: LocalImageJob, request: LocalImageRequest): boolean {
+    if (job.counts.running + job.counts.queued > 0) return true
+    return (
+      // A job with an unknown outcome can never be completed.
+      job.status !== 'outcome_unknown' &&
+      job.profileId === this.#options.readProfile(request.profileId)?.id &&
+      job.workflowManifestSha256 === request.workflowManifestSha256
     )
   }
 

@@ -14,7 +14,7 @@ import { SERVER_MODEL } from '../../composer/models/model-choice'
 import { projectImageCount } from '../../image-spec/project-image-count'
 import { isRequestPending } from '../selectors/activity'
 import { canRetryJob } from '../selectors/job'
-import { isUnfinished, lastGeneration, localInitialImages } from '../selectors/local-images'
+import { localInitialImages, unfinishedGeneration } from '../selectors/local-images'
 import { isRetired } from '../selectors/project'
 import { promptDirty } from '../selectors/prompts'
 import type { Workspace } from '../state/workspace'
@@ -71,9 +71,8 @@ export async function generateImages(
 }
 
 function generationBlocker(state: WorkspaceState): WorkspaceToast | undefined {
-  const { localJobs, runtime } = state
-  const { project } = runtime
-  if (isUnfinished(lastGeneration(localJobs))) {
+  const { project } = state.runtime
+  if (unfinishedGeneration(state)) {
     const message = '请在本机图片任务中继续或重试未完成图片，成功图片会保留。'
     return { kind: 'info', message }
   }

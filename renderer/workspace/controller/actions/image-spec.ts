@@ -79,7 +79,7 @@ export function commitImageSpec(workspace: Workspace, patch = true): ImageSpec {
 function applyImageSpec(workspace: Workspace, spec: ImageSpec, patch = true): ImageSpec {
   const state = workspace.store.getState()
   const { project } = state.runtime
-  if (project && hasUnfinishedManifestJob(state.localJobs)) return normalizeImageSpec(project)
+  if (project && hasUnfinishedManifestJob(state)) return normalizeImageSpec(project)
   workspace.store.setState(imageSpecState(spec))
   if (patch) void saveComposerImageSpec(workspace)
   return spec
@@ -109,7 +109,7 @@ export async function saveImageSpec(
     try {
       return await enqueueManifestWrite(workspace, async () => {
         const cached = queryClient.getQueryData<{ jobs: LocalImageJob[] }>(localJobsKey(projectId))
-        if (hasUnfinishedManifestJob(cached?.jobs ?? [])) {
+        if (hasUnfinishedManifestJob({ ...store.getState(), localJobs: cached?.jobs ?? [] })) {
           throw new Error('本机任务尚未完成，重试沿用原图片规格。')
         }
         const { project } = await patchImageSpec(projectId, spec)

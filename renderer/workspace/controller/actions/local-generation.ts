@@ -4,7 +4,6 @@ import { errorMessageText } from '../../../api/client/error-message-text'
 import { LOCAL_SUBMISSION_KEY, localImagesKey, localJobsKey } from '../../../api/queries/query-keys'
 import type { ImageSpec } from '../../../api/records/image-spec'
 import type { Project } from '../../../api/records/project'
-import type { ProjectAsset } from '../../../api/records/project-asset'
 import { isDirectDirection, isUnifiedProposalDirection } from '../../../api/records/read-image-plan'
 import { clampImageCount } from '../../image-spec/clamp-image-values'
 import { projectImageCount } from '../../image-spec/project-image-count'
@@ -33,10 +32,10 @@ export async function submitLocalGeneration(
     mutationKey: LOCAL_SUBMISSION_KEY,
     networkMode: 'always',
     async mutationFn(_: { projectId: string }) {
-      const prompts = resolvePrompts(store.getState(), project)
-      const assets = await fetchFreshProjectAssets(workspace, project.id)
-      const request = generationRequest(store.getState(), project, spec, prompts, assets)
-      return desktopClient.images.submitJob(request, 'generation')
+      const count = resolveImageCount(store.getState(), project)
+      const projectAssets = await fetchFreshProjectAssets(workspace, project.id)
+      const request = generationRequest(store.getState(), project, spec, count)
+      return desktopClient.images.submitJob({ ...request, projectAssets }, 'generation')
     },
   })
   try {
@@ -53,7 +52,7 @@ export async function submitLocalGeneration(
   }
 }
 
-function resolvePrompts(state: WorkspaceState, project: Project) {
+function resolveImageCount(state: WorkspaceState, project: Project): number {
   const direction = selectedDirection(project)
   if (direction && isUnifiedProposalDirection(direction) && !project.generation_manifest?.sha256) {
     throw new Error('当前方案缺少生图清单，请刷新项目后重试。')
@@ -69,24 +68,25 @@ function resolvePrompts(state: WorkspaceState, project: Project) {
     state.imageCount === 'auto'
       ? projectImageCount(project)
       : clampImageCount(state.imageCount, 1, maximumImageCount(state))
-  const prompts = localGenerationPrompts(project, count)
-  if (prompts.length === 0) throw new Error('需要先由服务器生成并确认图片提示词。')
-  return { prompts, count }
+  if (localGenerationPrompts(project, count).length === 0) {
+    throw new Error('需要先由服务器生成并确认图片提示词。')
+  }
+  return count
 }
 
-function generationRequest(
+/** Requests the project's images from its saved prompts, without the project's assets. */
+export function generationRequest(
   { modelChoice, apiBaseUrl }: WorkspaceState,
   project: Project,
   spec: ImageSpec,
-  { prompts, count }: ReturnType<typeof resolvePrompts>,
-  projectAssets: ProjectAsset[],
+  count = projectImageCount(project),
 ): LocalImageRequest {
+  const prompts = localGenerationPrompts(project, count)
   const manifest = project.generation_manifest
   const firstPlan = selectedDirection(project)?.image_plans?.[0]
   return {
     ...localModelFields(modelChoice, spec),
     projectId: project.id,
-    projectAssets,
     imagePlanAssets: manifest?.pages.map((page) => pageAssets(page, apiBaseUrl)),
     workflowManifestSha256: manifest?.sha256,
     prompts: prompts.map(({ prompt }) => prompt),

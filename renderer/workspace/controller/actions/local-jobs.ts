@@ -1,20 +1,24 @@
-import type { LocalGeneration, LocalImageJob } from '../../../../contract/local-images'
+import type { LocalImageJob } from '../../../../contract/local-images'
 import { desktopClient } from '../../../api/client/desktop-client'
+import { isConnectionFailure } from '../../../api/client/is-connection-failure'
 import { localImagesKey, localJobsKey } from '../../../api/queries/query-keys'
 import type { Project } from '../../../api/records/project'
 import { postLocalCompletion } from '../../../api/workspace-api'
 import type { LocalJobAction } from '../../delivery/local-job-summary'
+import { localSpecFields } from '../../image-spec/normalize-image-spec'
 import { isRequestPending } from '../selectors/activity'
 import { lastGeneration } from '../selectors/local-images'
 import { isRetired } from '../selectors/project'
 import type { Workspace } from '../state/workspace'
 import { NO_PENDING_MESSAGES, updateConversation } from '../updates/conversation'
-import { localImagesQuery } from '../updates/project-queries'
-import { setOpenProject } from '../updates/query-cache'
+import { refetchRuntime, setOpenProject } from '../updates/query-cache'
 import { showError, showToast } from '../updates/toasts'
 import { trackRequest } from '../updates/track-request'
 import { commitImageSpec } from './image-spec'
-import { localSpecFields, selectedProfileId } from './local-request'
+import { generationRequest } from './local-generation'
+import { selectedProfileId } from './local-request'
+
+const REPEAT_AFTER_MS = 3_000
 
 export async function runLocalJobAction(
   workspace: Workspace,
@@ -25,15 +29,13 @@ export async function runLocalJobAction(
   const { projectId } = state
   if (isRetired(state) || isRequestPending(state, 'runLocalJobAction')) return
   const job = state.localJobs.find((candidate) => candidate.id === id)
-  // A job bound to a manifest keeps its original image spec.
-  const imageSpec =
-    action === 'retry' && !job?.workflowManifestSha256
-      ? localSpecFields(commitImageSpec(workspace))
-      : undefined
+  const { project } = state.runtime
+  if (!job || !project) return
   await trackRequest(workspace, 'runLocalJobAction', projectId, async () => {
     try {
       const profileId = selectedProfileId(state.modelChoice)
-      await desktopClient.images.jobAction(action, { jobId: id, imageSpec, profileId })
+      const current = action === 'cancel' ? {} : currentOrder(workspace, project, job)
+      await desktopClient.images.jobAction(action, { jobId: id, profileId, ...current })
       await Promise.all([
         queryClient.invalidateQueries({ queryKey: localJobsKey(projectId) }),
         queryClient.invalidateQueries({ queryKey: localImagesKey(projectId) }),
@@ -44,28 +46,28 @@ export async function runLocalJobAction(
   })
 }
 
+/** The missing images are made from the prompts and the size that the page shows now. */
+function currentOrder(workspace: Workspace, project: Project, { kind }: LocalImageJob) {
+  const spec = commitImageSpec(workspace)
+  // A revision has a prompt of its own.
+  if (kind === 'revision') return { imageSpec: localSpecFields(spec) }
+  return { request: generationRequest(workspace.store.getState(), project, spec) }
+}
+
 /** Reports the open project's finished local generation to the service, once. */
 export async function reportFinishedGeneration(workspace: Workspace): Promise<void> {
-  const { store, queryClient } = workspace
+  const { store } = workspace
   const state = store.getState()
   const { project } = state.runtime
   const job = lastGeneration(state.localJobs)
   if (!project || isRetired(state) || project.status === 'delivered') return
-  if (job?.status !== 'succeeded') return
-  if (isReported(workspace, project, state.localImages)) return
-  if (isRequestPending(state, 'reportLocalGenerationComplete')) return
-
-  await trackRequest(workspace, 'reportLocalGenerationComplete', project.id, async () => {
-    // The cached image list can be older than the job list and miss the last image.
-    const { items } = await queryClient
-      .fetchQuery({ ...localImagesQuery(project.id), staleTime: 0 })
-      .catch(() => ({ items: [] }))
-    if (items.length === 0 || isReported(workspace, project, items)) return
-    store.setState(({ reportedGenerations }) => ({
-      reportedGenerations: [...reportedGenerations, reportKey(project, items)],
-    }))
-    await reportLocalGenerationComplete(workspace, project, job)
-  })
+  if (job?.status !== 'succeeded' || state.reportedGenerations.includes(job.id)) return
+  store.setState(({ reportedGenerations }) => ({
+    reportedGenerations: [...reportedGenerations, job.id],
+  }))
+  await trackRequest(workspace, 'reportLocalGenerationComplete', project.id, () =>
+    reportLocalGenerationComplete(workspace, project, job),
+  )
 }
 
 async function reportLocalGenerationComplete(
@@ -80,28 +82,34 @@ async function reportLocalGenerationComplete(
         '这批图片由旧版客户端生成，任务未记录方案版本；图片仍保存在本机，当前项目无法自动同步交付状态。请先下载保存图片。',
       )
     }
-    const response = await postLocalCompletion(project.id, {
-      imageCount: Math.max(1, images.length),
-      manifestSha256: workflowManifestSha256,
-      profileName: images[0]?.profileName ?? '',
-      modelId: images[0]?.modelId ?? '',
-    })
+    const response = await repeatWhileDisconnected(workspace, () =>
+      postLocalCompletion(project.id, {
+        imageCount: Math.max(1, images.length),
+        manifestSha256: workflowManifestSha256,
+        profileName: images[0]?.profileName ?? '',
+        modelId: images[0]?.modelId ?? '',
+      }),
+    )
     setOpenProject(workspace, response.project)
     showToast(workspace, 'success', '本机图片已生成并保存到本地。')
   } catch (error) {
     showError(workspace, error, '本机图片已生成，但项目状态同步失败：')
+    // The project may have changed, in which case its images can be generated anew.
+    void refetchRuntime(workspace, project.id)
   }
   updateConversation(workspace, project.id, NO_PENDING_MESSAGES)
 }
 
-function isReported(
-  { store }: Workspace,
-  project: Project,
-  items: readonly LocalGeneration[],
-): boolean {
-  return store.getState().reportedGenerations.includes(reportKey(project, items))
-}
-
-function reportKey(project: Project, items: readonly LocalGeneration[]): string {
-  return `${project.id}:${items.length}`
+/** Repeats the request until the service responds; an error response is final. */
+function repeatWhileDisconnected<Result>(
+  { queryClient }: Workspace,
+  send: () => Promise<Result>,
+): Promise<Result> {
+  const mutation = queryClient.getMutationCache().build(queryClient, {
+    networkMode: 'always',
+    mutationFn: send,
+    retry: (_, error) => isConnectionFailure(error),
+    retryDelay: REPEAT_AFTER_MS,
+  })
+  return mutation.execute(undefined)
 }

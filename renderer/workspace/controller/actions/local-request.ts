@@ -1,4 +1,4 @@
-import type { LocalImageRequest, RetryImageSpec } from '../../../../contract/local-images'
+import type { LocalImageRequest } from '../../../../contract/local-images'
 import type { DesignDirection } from '../../../api/records/design-direction'
 import type { ManifestPage } from '../../../api/records/generation-manifest'
 import type { ImageSpec } from '../../../api/records/image-spec'
@@ -14,7 +14,7 @@ import { resolveMediaUrl } from '../../../images/media-url'
 import { type ModelChoice, SERVER_MODEL } from '../../composer/models/model-choice'
 import { planNumber } from '../../directions/prompt-key'
 import { clampImageCount } from '../../image-spec/clamp-image-values'
-import { imageSpecSize } from '../../image-spec/normalize-image-spec'
+import { localSpecFields } from '../../image-spec/normalize-image-spec'
 import { projectImageCount } from '../../image-spec/project-image-count'
 
 /** One image to generate; `size` may be "". */
@@ -31,14 +31,6 @@ export function selectedProfileId(choice: ModelChoice): string | undefined {
 /** The fields common to every local image request. */
 export function localModelFields(choice: ModelChoice, spec: ImageSpec): LocalImageRequest {
   return { profileId: selectedProfileId(choice), ...localSpecFields(spec) }
-}
-
-export function localSpecFields(spec: ImageSpec): RetryImageSpec {
-  return {
-    size: imageSpecSize(spec),
-    resolutionTier: spec.image_resolution_tier,
-    autoAspectRatio: spec.image_aspect_ratio === 'auto',
-  }
 }
 
 /** The prompt and size of each of the project's images, limited to `count`. */

@@ -6,7 +6,7 @@ import { isRetired } from './project'
 export function isImageSpecEditable(state: WorkspaceState): boolean {
   const { project, job } = state.runtime
   if (!project) return true
-  if (isRetired(state) || hasUnfinishedManifestJob(state.localJobs)) return false
+  if (isRetired(state) || hasUnfinishedManifestJob(state)) return false
   const canBeRetried = job?.retryable && (job.status === 'failed' || job.status === 'canceled')
   return SPEC_EDITABLE_STATUSES.includes(project.status) || canBeRetried === true
 }

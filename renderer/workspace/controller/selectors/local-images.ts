@@ -1,24 +1,55 @@
-import type { LocalGeneration, LocalImageJob } from '../../../../contract/local-images'
+import type {
+  LocalGeneration,
+  LocalImageJob,
+  RetryImageSpec,
+} from '../../../../contract/local-images'
+import type { Project } from '../../../api/records/project'
+import { localSpecFields, normalizeImageSpec } from '../../image-spec/normalize-image-spec'
 import type { LocalSubmission, WorkspaceState } from '../state/workspace-state'
 
 export function areLocalJobsRunning({ localJobs }: WorkspaceState): boolean {
   return localJobs.some(isRunning)
 }
 
-/** The latest generation job. Earlier ones exist only if they ended with an unknown outcome. */
+/** The latest generation job, which replaces the earlier ones. */
 export function lastGeneration(jobs: readonly LocalImageJob[]): LocalImageJob | undefined {
   return jobs.findLast((job) => job.kind === 'generation')
 }
 
-/** Whether the job can still produce its missing images; one with an unknown outcome cannot. */
-export function isUnfinished(job: LocalImageJob | undefined): boolean {
-  return job !== undefined && job.status !== 'succeeded' && job.status !== 'outcome_unknown'
+type GenerationState = Pick<WorkspaceState, 'localJobs' | 'modelChoice' | 'runtime'>
+
+/**
+ * The unfinished generation job that the project waits for. A stopped job counts only if continuing
+ * it with the selected model can still deliver the project as it is now.
+ */
+export function unfinishedGeneration(state: GenerationState): LocalImageJob | undefined {
+  const { localJobs, modelChoice, runtime } = state
+  const job = lastGeneration(localJobs)
+  if (!job || job.status === 'succeeded') return undefined
+  if (isRunning(job)) return job
+  const canContinue =
+    job.status !== 'outcome_unknown' &&
+    job.profileId === modelChoice &&
+    (job.counts.succeeded === 0 || hasCurrentSpec(job, runtime.project))
+  return canContinue ? job : undefined
 }
 
 /** An unfinished manifest job locks the image spec, so that all its images have the same size. */
-export function hasUnfinishedManifestJob(jobs: readonly LocalImageJob[]): boolean {
-  const job = lastGeneration(jobs)
-  return isUnfinished(job) && Boolean(job?.workflowManifestSha256)
+export function hasUnfinishedManifestJob(state: GenerationState): boolean {
+  return Boolean(unfinishedGeneration(state)?.workflowManifestSha256)
+}
+
+function hasCurrentSpec(
+  { workflowManifestSha256, imageSpec }: LocalImageJob,
+  project: Project | undefined,
+): boolean {
+  if (!workflowManifestSha256 || !imageSpec || !project) return true
+  const current: RetryImageSpec = localSpecFields(normalizeImageSpec(project))
+  return (
+    imageSpec.size === current.size &&
+    imageSpec.resolutionTier === current.resolutionTier &&
+    imageSpec.autoAspectRatio === current.autoAspectRatio
+  )
 }
 
 /** The generation that is being submitted to the host or is running there. */
@@ -34,14 +65,24 @@ export function isLocalBusy(state: WorkspaceState): boolean {
   return localSubmission(state) !== undefined
 }
 
-/** First-generation local images in plan order, except those of jobs with an unknown outcome. */
-export function localInitialImages({ localImages, localJobs }: WorkspaceState): LocalGeneration[] {
-  const incomplete = localJobs
-    .filter((job) => job.status === 'outcome_unknown')
+/** First-generation local images in plan order, except those of jobs that cannot deliver. */
+export function localInitialImages(state: WorkspaceState): LocalGeneration[] {
+  const { localImages, localJobs, runtime } = state
+  const last = lastGeneration(localJobs)
+  const undeliverable = localJobs
+    .filter((job) => job.kind === 'generation')
+    .filter((job) => job !== last || !canDeliver(job, runtime.project))
     .flatMap(({ items }) => items.flatMap(({ results }) => results.map(({ id }) => id)))
   return localImages
-    .filter((image) => image.kind === 'generation' && !incomplete.includes(image.id))
+    .filter((image) => image.kind === 'generation' && !undeliverable.includes(image.id))
     .toSorted((a, b) => (a.planIndex || 1) - (b.planIndex || 1))
+}
+
+/** The service accepts images only under the project's current manifest. */
+function canDeliver(job: LocalImageJob, project: Project | undefined): boolean {
+  if (job.status === 'outcome_unknown') return false
+  const sha256 = project?.generation_manifest?.sha256
+  return job.status !== 'succeeded' || !sha256 || job.workflowManifestSha256 === sha256
 }
 
 export function localRevisions({ localImages }: WorkspaceState): LocalGeneration[] {

@@ -72,7 +72,7 @@ export interface WorkspaceState {
   readonly briefKey: string
   /** The home page's draft is sent automatically once the designers have loaded. */
   readonly shouldSendDraft: boolean
-  /** Keys of the local generations already reported to the service. */
+  /** The ids of the local generation jobs already reported to the service. */
   readonly reportedGenerations: readonly string[]
 }
 

@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest'
+import { desktopClient } from '../../../api/client/desktop-client'
+import type { DesignDirection } from '../../../api/records/design-direction'
+import { SERVER_MODEL } from '../../composer/models/model-choice'
+import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
+
+const MODEL = { path: '/v1/images/generations' }
+const REPORT = { path: '/api/projects/:id/local-generation/complete' }
+
+/** Opens a project with saved directions and selects a model of the user's own. */
+async function openWithOwnModel(imageCount: number) {
+  const { control, service } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions', imageCount }).project
+  const saveModel = (name: string) =>
+    desktopClient.models.save({
+      name,
+      baseUrl: service.apiUrl,
+      modelId: 'poster-image-1',
+      enabled: true,
+    })
+  const own = await saveModel('本机')
+  const workspace = openWorkspace(`/agent?project_id=${id}`)
+  await workspace.until((current) => current.runtime.project && current.apiBaseUrl)
+  workspace.operations.chooseModel(own.id)
+  return { ...workspace, control, id, own, saveModel }
+}
+
+test('a retry takes the saved prompt, keeps the finished images and delivers the project', async () => {
+  const { control, operations, until, state } = await openWithOwnModel(3)
+  control.failNext({ ...MODEL, status: 400 })
+  await operations.generateImages()
+  const { localJobs } = await until(({ localJobs: [job] }) => job?.status === 'failed')
+  const finished = localJobs[0]!.items.flatMap(({ results }) => results.map(({ id }) => id))
+  expect(finished).toHaveLength(2)
+
+  const rejected = localJobs[0]!.items.findIndex(({ status }) => status === 'failed')
+  const direction = state().runtime.project!.directions![0] as DesignDirection
+  const plan = direction.image_plans![rejected]!
+  operations.editPlanPrompt(direction.id, plan, rejected + 1, '标题“明前”')
+  await operations.savePlanPrompts(direction)
+  control.clearRequests()
+  await operations.runLocalJobAction({ action: 'retry', id: localJobs[0]!.id })
+
+  await until((current) => current.runtime.project?.status === 'delivered')
+  const retried = control.requests(MODEL).map(({ body }) => body as { prompt: string })
+  expect(retried).toMatchObject([{ prompt: '标题“明前”' }])
+  expect(state().localImages.map(({ id }) => id)).toEqual(expect.arrayContaining(finished))
+  expect(state().localImages).toHaveLength(3)
+})
+
+test.each(['the default model', 'another own model', 'a deleted model'])(
+  'a job that its model rejected does not block generating with %s',
+  async (model) => {
+    const { control, id, own, saveModel, ...workspace } = await openWithOwnModel(1)
+    const { operations, until, queryClient } = workspace
+    control.failNext({ ...MODEL, status: 401 })
+    await operations.generateImages()
+    await until(({ localJobs: [job] }) => job?.status === 'failed')
+
+    if (model === 'a deleted model') {
+      await desktopClient.models.delete(own.id)
+      await queryClient.refetchQueries()
+    } else {
+      const choice = model === 'the default model' ? SERVER_MODEL : (await saveModel('另一个')).id
+      operations.chooseModel(choice)
+    }
+    // The size is free again too.
+    operations.changeAspectRatio('1:1')
+    await operations.generateImages()
+    if (model === 'another own model') {
+      await until((current) => current.runtime.project?.status === 'delivered')
+    } else {
+      expect(control.finish(id).project).toMatchObject({
+        status: 'delivered',
+        image_aspect_ratio: '1:1',
+      })
+    }
+  },
+)
+
+test.each([
+  { failure: 'a lost connection', reports: 2, status: 'delivered' },
+  { failure: 'a rejection', reports: 1, status: 'ready_to_generate' },
+])('finished images are reported $reports time(s) after $failure', async (expected) => {
+  const { control, operations, until, state } = await openWithOwnModel(1)
+  if (expected.failure === 'a rejection') control.failNext({ ...REPORT, status: 409 })
+  else control.dropNext(REPORT)
+  await operations.generateImages()
+  await until(({ runtime, toast }) =>
+    expected.reports === 1 ? toast?.kind === 'error' : runtime.project?.status === 'delivered',
+  )
+  expect(control.requests(REPORT)).toHaveLength(expected.reports)
+  expect(state().runtime.project?.status).toBe(expected.status)
+})
