@@ -227,16 +227,20 @@ export function postDirectionSelection(
   return postForProject(`${directionPath(projectId, directionId)}/select`, {})
 }
 
-/** Uses one idempotency key per manifest, so a retry after a lost response gets the same job. */
+/**
+ * Uses one idempotency key per manifest, so a retry after a lost response gets the same job. Only a
+ * job whose outcome is unknown, named by `uncertainJobId`, is replaced by a new one.
+ */
 export function postGenerate(
-  projectId: string,
+  { id, generation_manifest }: Project,
   spec: ImageSpec,
-  manifestSha256: string | undefined,
+  uncertainJobId?: string,
 ): Promise<WorkflowRuntime> {
+  const manifestSha256 = generation_manifest?.sha256
   const key = manifestSha256
-    ? `desktop-final-${projectId}-${manifestSha256}`
-    : `desktop-${projectId}-${Date.now()}`
-  return postForRuntime(`/api/v2/projects/${encodeURIComponent(projectId)}/generate`, key, {
+    ? ['desktop-final', id, manifestSha256, uncertainJobId].filter(Boolean).join('-')
+    : `desktop-${id}-${Date.now()}`
+  return postForRuntime(`/api/v2/projects/${encodeURIComponent(id)}/generate`, key, {
     ...imageSpecFields(spec),
     expected_manifest_sha256: manifestSha256 || undefined,
   })

@@ -12,14 +12,18 @@ import { type LocalJobAction, localJobSummary } from './local-job-summary'
 interface LocalJobCardProps {
   job: LocalImageJob
   pending: boolean
+  /** Other images have replaced the job's own, so it offers no actions. */
+  replaced: boolean
+  /** The image size stays as it is until the job has finished. */
+  keepsSpec: boolean
   onAction: (action: LocalJobAction) => void
 }
 
 /** A local job's progress, or its outcome and the available actions. */
-export function LocalJobCard({ job, pending, onAction }: LocalJobCardProps) {
+export function LocalJobCard(props: LocalJobCardProps) {
+  const { job, pending, replaced, keepsSpec, onAction } = props
   const summary = localJobSummary(job)
   const { counts } = job
-  const keepsSpec = Boolean(job.workflowManifestSha256) && job.kind === 'generation'
   const isOutcomeUnknown = job.status === 'outcome_unknown'
   const avatar = <Avatar src={avatarFallbackImages.ovAvatar} name="O" />
   const action = (name: LocalJobAction, label: string, variant?: 'primary') => (
@@ -66,9 +70,9 @@ export function LocalJobCard({ job, pending, onAction }: LocalJobCardProps) {
       {[...errors].map((error) => (
         <ModelErrorMessage key={error} message={error} />
       ))}
-      {summary.canResume && action('resume', '继续等待任务', 'primary')}
-      {summary.canRetry && action('retry', '重试未完成图片', 'primary')}
-      {cancel}
+      {!replaced && summary.canResume && action('resume', '继续等待任务', 'primary')}
+      {!replaced && summary.canRetry && action('retry', '重试未完成图片', 'primary')}
+      {!replaced && cancel}
     </StateCard>
   )
 }

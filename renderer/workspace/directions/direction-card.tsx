@@ -12,7 +12,7 @@ import { PlanPrompt } from './plan-prompt'
 import { planNumber } from './prompt-key'
 
 interface DirectionCardProps extends DirectionView {
-  /** The last local job ended with an unknown outcome. */
+  /** The last generation ended with an unknown outcome. */
   unconfirmed: boolean
   /** Whether the generate button is primary; false while a retry or recharge is offered. */
   isNextStep: boolean

@@ -5,6 +5,7 @@ import { desktopClient } from '../../../api/client/desktop-client'
 import type { DesignDirection } from '../../../api/records/design-direction'
 import { patchPlanPrompts } from '../../../api/workspace-api'
 import { SERVER_MODEL } from '../../composer/models/model-choice'
+import { isGenerationUncertain } from '../selectors/job'
 import { isLocalBusy } from '../selectors/local-images'
 import { localConversation } from '../selectors/project'
 import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
@@ -89,6 +90,23 @@ test('generating again retries the stopped job, unless the prompts changed', asy
     job: { id: second, status: 'succeeded' },
     project: { image_aspect_ratio: '1:1', variants: { length: 4 } },
   })
+})
+
+test('a job with an unknown outcome is replaced only after a warning', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions', imageCount: 2 }).project
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  await until((current) => current.runtime.project)
+  await operations.generateImages()
+  expect(isGenerationUncertain(state())).toBe(false)
+  // One image was finished.
+  for (let steps = 0; steps < 2; steps += 1) control.step(id)
+  const uncertain = control.endJob(id, 'outcome_unknown').job?.id
+  await until(isGenerationUncertain)
+
+  await operations.generateImages()
+  expect(state().runtime.job).toMatchObject({ status: 'queued' })
+  expect(state().runtime.job?.id).not.toBe(uncertain)
 })
 
 test('prompts edited against an outdated manifest are rejected once and the draft is kept', async () => {

@@ -77,10 +77,11 @@ function generationBlocker(state: WorkspaceState): WorkspaceToast | undefined {
     return { kind: 'info', message }
   }
   if (!project) return undefined
+  const imageCount = projectImageCount(project)
   const isAlreadyGenerated =
     project.status === 'delivered' ||
-    ((project.variants ?? []).length > 0 && !retryableJob(state)) ||
-    localInitialImages(state).length >= projectImageCount(project)
+    ((project.variants ?? []).length >= imageCount && !retryableJob(state)) ||
+    localInitialImages(state).length >= imageCount
   if (isAlreadyGenerated) return { kind: 'error', message: '当前项目已经生成过候选图。' }
   if ((project.directions ?? []).some((direction) => promptDirty(state, direction))) {
     return { kind: 'error', message: '请先保存提示词，再生成图片。' }
@@ -146,11 +147,14 @@ async function generateOnServer(
   spec: ImageSpec,
 ): Promise<void> {
   const { id } = project
-  const stoppedJob = retryableJob(workspace.store.getState())
+  const state = workspace.store.getState()
+  const { job } = state.runtime
+  const uncertainJobId = job?.status === 'outcome_unknown' ? job.id : undefined
   updateConversation(workspace, id, { insufficientCredits: false })
   await trackRequest(workspace, 'generateOnServer', id, async () => {
     try {
-      const runtime = await requestGeneration(project, spec, stoppedJob)
+      const response = await postGenerate(project, spec, uncertainJobId)
+      const runtime = await retryStoppedJob(response, spec, retryableJob(state))
       updateConversation(workspace, id, { waitingMessage: undefined })
       acceptRuntime(workspace, runtime)
       adoptImageSpec(workspace, spec, runtime.project)
@@ -161,15 +165,14 @@ async function generateOnServer(
   })
 }
 
-async function requestGeneration(
-  { id, generation_manifest }: Project,
+/** For a known idempotency key the service replays its old response, even if that job has stopped. */
+async function retryStoppedJob(
+  response: WorkflowRuntime,
   spec: ImageSpec,
   stoppedJob: WorkflowJob | undefined,
 ): Promise<WorkflowRuntime> {
-  const response = await postGenerate(id, spec, generation_manifest?.sha256)
   if (!stoppedJob) return response
-  // For a known idempotency key the service replays its old response, even if that job has stopped.
-  const runtime = await fetchWorkflowRuntime(id)
+  const runtime = await fetchWorkflowRuntime(response.project.id)
   const { job } = runtime
   return job?.id === stoppedJob.id && job.retryable ? postJobRetry(job.id, spec) : runtime
 }

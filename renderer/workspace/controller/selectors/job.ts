@@ -1,6 +1,7 @@
 import { isActiveJobStatus } from '../../../api/records/workflow-job'
 import { INSUFFICIENT_CREDITS } from '../../conversation/is-insufficient-credits'
 import type { WorkspaceState } from '../state/workspace-state'
+import { lastGeneration } from './local-images'
 import { isRetired, localConversation } from './project'
 
 const STOPPED_JOB_MESSAGES: Record<string, string> = {
@@ -18,6 +19,11 @@ export function isWaitingForDesigner(state: WorkspaceState): boolean {
   return (
     !isRetired(state) && job?.status === 'waiting_input' && job.wait_reason === 'designer_selection'
   )
+}
+
+/** Whether the last generation, by the service or locally, may have made images after all. */
+export function isGenerationUncertain({ runtime, localJobs }: WorkspaceState): boolean {
+  return [runtime.job, lastGeneration(localJobs)].some((job) => job?.status === 'outcome_unknown')
 }
 
 export function lacksCredits(state: WorkspaceState): boolean {

@@ -34,6 +34,15 @@ export function unfinishedGeneration(state: GenerationState): LocalImageJob | un
   return canContinue ? job : undefined
 }
 
+/** Whether the project can no longer use the job, because other images replace its own. */
+export function isReplaced(state: WorkspaceState, job: LocalImageJob): boolean {
+  const { project } = state.runtime
+  return (
+    job.kind === 'generation' &&
+    (project?.status === 'delivered' || job.id !== lastGeneration(state.localJobs)?.id)
+  )
+}
+
 /** An unfinished manifest job locks the image spec, so that all its images have the same size. */
 export function hasUnfinishedManifestJob(state: GenerationState): boolean {
   return Boolean(unfinishedGeneration(state)?.workflowManifestSha256)

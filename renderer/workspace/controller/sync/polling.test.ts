@@ -4,12 +4,12 @@ import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
 
 const RUNTIME = '/api/v2/projects/:id/runtime'
 
-test('polls a running job every 2 s, every 10 s while hidden, and stops when it ends', async () => {
+test('polls a running job every 2 s, every 10 s while hidden, and stops when its outcome is known', async () => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'intake' }).project
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   onTestFinished(() => void vi.useRealTimers())
-  const { page, queryClient, operations } = openWorkspace(`/agent?project_id=${id}`)
+  const { controller, page, queryClient, operations } = openWorkspace(`/agent?project_id=${id}`)
 
   async function settleRequests() {
     do await setImmediate()
@@ -44,4 +44,9 @@ test('polls a running job every 2 s, every 10 s while hidden, and stops when it 
   operations.refetchRuntime()
   await settleRequests()
   expect(await pollsDuring(10)).toBe(1)
+
+  const uncertain = control.seedProject({ state: 'generating', ending: 'outcome_unknown' })
+  controller.visit(`/agent?project_id=${uncertain.project.id}`)
+  await settleRequests()
+  expect(await pollsDuring(10)).toBe(5)
 })

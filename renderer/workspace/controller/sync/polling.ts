@@ -5,14 +5,16 @@ const VISIBLE_POLL_MS = 2_000
 const HIDDEN_POLL_MS = 10_000
 
 /**
- * Polls while a job is active or the last poll failed. A waiting or finished job changes only in
- * response to the user's own requests.
+ * Polls while a job is active, its outcome is unknown or the last poll failed. A waiting or finished
+ * job changes only in response to the user's own requests.
  */
 export function runtimePollInterval(
   { data: runtime, status }: { readonly data?: WorkflowRuntime; readonly status: string },
   pageVisible: boolean,
 ): number | false {
   if (!runtime || runtime.project.workflow_retired) return false
-  if (status !== 'error' && !isActiveJobStatus(runtime.job?.status)) return false
+  const jobStatus = runtime.job?.status
+  const mayChange = isActiveJobStatus(jobStatus) || jobStatus === 'outcome_unknown'
+  if (status !== 'error' && !mayChange) return false
   return pageVisible ? VISIBLE_POLL_MS : HIDDEN_POLL_MS
 }

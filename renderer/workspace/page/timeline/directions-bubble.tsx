@@ -1,10 +1,11 @@
 import { isBusy, isRequestPending, isSendingBlocked } from '../../controller/selectors/activity'
-import { canRetryJob, isWaitingForDesigner, lacksCredits } from '../../controller/selectors/job'
 import {
-  isLocalBusy,
-  lastGeneration,
-  localInitialImages,
-} from '../../controller/selectors/local-images'
+  canRetryJob,
+  isGenerationUncertain,
+  isWaitingForDesigner,
+  lacksCredits,
+} from '../../controller/selectors/job'
+import { isLocalBusy, localInitialImages } from '../../controller/selectors/local-images'
 import { localConversation } from '../../controller/selectors/project'
 import { promptDirty } from '../../controller/selectors/prompts'
 import type { WorkspaceState } from '../../controller/state/workspace-state'
@@ -27,9 +28,7 @@ export function DirectionsBubble() {
       .filter((direction) => promptDirty(state, direction))
       .map(({ id }) => id),
   )
-  const unconfirmed = useWorkspace(
-    ({ localJobs }) => lastGeneration(localJobs)?.status === 'outcome_unknown',
-  )
+  const unconfirmed = useWorkspace(isGenerationUncertain)
   const isNextStep = useWorkspace((state) => !lacksCredits(state) && !canRetryJob(state))
   const prompts = usePromptEditing()
   const { generateImages } = useWorkspaceOperations()

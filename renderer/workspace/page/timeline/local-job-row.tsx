@@ -1,18 +1,27 @@
 import type { LocalImageJob } from '../../../../contract/local-images'
 import { isRequestPending } from '../../controller/selectors/activity'
+import { isServerJobActive } from '../../controller/selectors/job'
+import { isReplaced, unfinishedGeneration } from '../../controller/selectors/local-images'
 import { isRetired } from '../../controller/selectors/project'
 import { useWorkspace, useWorkspaceOperations } from '../../controller/use-workspace'
 import { LocalJobCard } from '../../delivery/local-job-card'
 
 export function LocalJobRow({ job }: { job: LocalImageJob }) {
   const pending = useWorkspace(
-    (state) => isRetired(state) || isRequestPending(state, 'runLocalJobAction'),
+    (state) =>
+      isRetired(state) ||
+      isServerJobActive(state) ||
+      isRequestPending(state, 'runLocalJobAction', 'generateImages'),
   )
+  const replaced = useWorkspace((state) => isReplaced(state, job))
+  const locksSpec = useWorkspace((state) => unfinishedGeneration(state)?.id === job.id)
   const { runLocalJobAction } = useWorkspaceOperations()
   return (
     <LocalJobCard
       job={job}
       pending={pending}
+      replaced={replaced}
+      keepsSpec={locksSpec && Boolean(job.workflowManifestSha256)}
       onAction={(action) => runLocalJobAction({ action, id: job.id })}
     />
   )
