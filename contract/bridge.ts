@@ -15,6 +15,8 @@ export interface OrvantaDesktop {
   window: {
     setTrafficLightVisible: Invoke<'desktop:set-window-button-visibility'>
     setPreviewOverlayActive: Invoke<'desktop:set-preview-overlay-active'>
+    /** Tells the host that the window stays open after the page has blocked its close. */
+    reportCloseCanceled(): void
   }
   updates: {
     getState: Invoke<'desktop:get-update-state'>

@@ -91,6 +91,7 @@ export interface InvokeChannels {
 /** One-way messages from a page to the host. */
 export interface SendChannels {
   'desktop:update-install-prepared': UpdatePreparationReply
+  'desktop:close-canceled': null
 }
 
 /** Messages from the host to its pages. */

@@ -6,6 +6,8 @@ export interface QuitGuard {
   prepareToQuit(): Promise<void>
   /** Abandons a pending quit and restarts the services that it stopped. */
   cancelQuit(): void
+  /** Like `cancelQuit`, but a quit that still waits for images has not asked the page yet. */
+  handleCloseCanceled(): void
 }
 
 interface Drain {
@@ -54,13 +56,18 @@ export function installQuitGuard({ runtime, services }: Host): QuitGuard {
     })
   })
 
+  function cancelQuit(): void {
+    if (!drain) return
+    drain = undefined
+    services.localImageService?.resumeDispatch()
+    services.desktopUpdateService?.startScheduledChecks()
+  }
+
   return {
     prepareToQuit,
-    cancelQuit() {
-      if (!drain) return
-      drain = undefined
-      services.localImageService?.resumeDispatch()
-      services.desktopUpdateService?.startScheduledChecks()
+    cancelQuit,
+    handleCloseCanceled() {
+      if (drain?.imageDrainFinished) cancelQuit()
     },
   }
 }

@@ -69,6 +69,22 @@ test('reopening the application cancels a pending quit', async () => {
   await vi.waitFor(() => expect(runtime.hasExited).toBe(true))
 })
 
+test('a quit that the page prevents lets the image queue accept jobs again', async () => {
+  const { runtime } = await start()
+  const submit = () => runtime.call('desktop:image-jobs', ['submit', { prompts: ['a'] }])
+  runtime.emit('open-link', await openLogin(runtime, '/models'))
+  await waitForUrl(runtime, 'orvanta://app/models')
+  runtime.quit()
+  // Another canceled close, such as a reload, does not affect a quit that is still draining.
+  runtime.send('desktop:close-canceled', null)
+  await vi.waitFor(() => expect(runtime.hasExited).toBe(true))
+  await expect(submit()).rejects.toThrow('客户端正在退出')
+
+  runtime.send('desktop:close-canceled', null)
+  // This job fails only because no model is enabled.
+  await expect(submit()).rejects.toThrow('请先启用')
+})
+
 test('a failed install lets the image queue accept jobs again', async () => {
   const apiUrl = 'https://api.example'
   const offer = { status: 'available', feed_url: `${apiUrl}/feed`, target_version: '1.3.0' }

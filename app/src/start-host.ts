@@ -72,7 +72,7 @@ async function openApplication(host: Host, quitGuard: QuitGuard): Promise<void> 
   runtime.on('all-windows-closed', () => {
     if (runtime.platform !== 'darwin') runtime.quit()
   })
-  installBridge(host)
+  installBridge(host, quitGuard)
   startImageModels(host)
   await session.restorePersistedSessionCookies()
   initializeDesktopUpdates(host, quitGuard)
@@ -89,13 +89,16 @@ async function openApplication(host: Host, quitGuard: QuitGuard): Promise<void> 
   )
 }
 
-function installBridge(host: Host): void {
+function installBridge(host: Host, quitGuard: QuitGuard): void {
   const { runtime, settings, services } = host
   installHandlers(runtime.bridge, settings, createChannelHandlers(host))
   runtime.bridge.allowPushesTo((caller) => isTrustedSender(settings, caller))
   runtime.bridge.listen('desktop:update-install-prepared', (caller, response) => {
     if (!isTrustedSender(settings, caller)) return
     services.desktopUpdateService?.settlePreparation(caller.windowId, response)
+  })
+  runtime.bridge.listen('desktop:close-canceled', (caller) => {
+    if (isTrustedSender(settings, caller)) quitGuard.handleCloseCanceled()
   })
 }
 

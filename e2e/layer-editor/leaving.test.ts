@@ -33,7 +33,7 @@ async function answer({ page }: EditorDriver, button: '取消' | '确定'): Prom
 const savedLock = (editor: EditorDriver) =>
   editor.lastSavedNodes().find(({ id }) => id === 'badge')?.locked
 
-test('closing, reloading and Back ask about unapplied painting, and declining keeps it', async () => {
+test('closing, quitting, reloading and Back ask about unapplied painting, and declining keeps it', async () => {
   const editor = await openAndPaint()
   const { page } = editor
   const painted = await hashRepairCanvas(editor, 'clean')
@@ -45,12 +45,21 @@ test('closing, reloading and Back ask about unapplied painting, and declining ke
   }
   for (const leave of [
     () => session.send('Page.close'),
+    () => page.evaluate(() => window.orvantaDesktop!.updates.quit()),
     () => session.send('Page.reload'),
     goBack,
   ]) {
     await leave()
     await answer(editor, '取消')
   }
+  // The image queue runs again after the canceled quit: only the missing model is an error.
+  const submit = () =>
+    page.evaluate(() =>
+      window
+        .orvantaDesktop!.images.jobAction('submit', { request: { prompts: ['a'] } })
+        .catch(String),
+    )
+  await expect.poll(submit).toContain('请先启用本机图片模型。')
   // 700 is too narrow for the editor: without the painting, the read-only view would replace it.
   for (const width of [700, 1440]) {
     await page.setViewportSize({ width, height: 900 })

@@ -40,6 +40,7 @@ const orvantaDesktop: OrvantaDesktop = {
   window: {
     setTrafficLightVisible: invoke('desktop:set-window-button-visibility'),
     setPreviewOverlayActive: invoke('desktop:set-preview-overlay-active'),
+    reportCloseCanceled: () => send('desktop:close-canceled', null),
   },
   updates: {
     getState: invoke('desktop:get-update-state'),

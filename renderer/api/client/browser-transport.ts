@@ -40,6 +40,7 @@ export const browserTransport: Transport = {
   window: {
     setTrafficLightVisible: async () => ({ ok: true }),
     setPreviewOverlayActive: async () => ({ ok: true }),
+    reportCloseCanceled() {},
   },
   updates: {
     getState: async () => DISABLED_UPDATE_STATE,

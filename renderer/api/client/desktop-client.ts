@@ -41,6 +41,7 @@ export const desktopClient = {
       getTransport().window.setTrafficLightVisible(visible),
     setPreviewOverlayActive: (active: boolean) =>
       getTransport().window.setPreviewOverlayActive(active),
+    reportCloseCanceled: () => getTransport().window.reportCloseCanceled(),
   },
 
   updates: {

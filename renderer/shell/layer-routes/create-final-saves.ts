@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { FailedSave, FinalSave } from '../../../contract/layer-editor'
+import { desktopClient } from '../../api/client/desktop-client'
 
 const TIMEOUT_MS = 10_000
 const SLOW_SAVE: FailedSave = { message: '最后的修改仍未保存完成，现在关闭窗口会丢失这些修改。' }
@@ -66,7 +67,10 @@ export function createFinalSaves(): FinalSaves {
   }
 
   function resumeUnload(): void {
-    void Promise.all(pending).then((saved) => saved.every(Boolean) && window.close())
+    void Promise.all(pending).then((saved) => {
+      if (saved.every(Boolean)) window.close()
+      else desktopClient.window.reportCloseCanceled()
+    })
   }
 
   function dismiss(id: number): void {

@@ -1,4 +1,5 @@
 import { FORCED_QUIT_EVENT } from '../../../contract/forced-quit'
+import { desktopClient } from '../../api/client/desktop-client'
 
 const CONFIRMED = 'leave-confirmed'
 
@@ -16,7 +17,10 @@ export function guardLeaving(handlers: LeaveHandlers, signal: AbortSignal): void
 
   function askFirst(event: Event, leave: () => void): void {
     event.preventDefault()
-    void handlers.confirm().then((confirmed) => confirmed && !signal.aborted && leave())
+    void handlers.confirm().then((confirmed) => {
+      if (!confirmed) desktopClient.window.reportCloseCanceled()
+      else if (!signal.aborted) leave()
+    })
   }
 
   function stopAsking(): void {
