@@ -1,7 +1,7 @@
 import type { Path } from 'canvaskit-wasm'
 import { nodeLocalMatrix } from '../../document/geometry/node-transform'
 import type { SceneNode } from '../../document/records/scene-node'
-import { makeArcPath, makeNodeShapePath } from '../paths/node-shape'
+import { makeNodeShapePath } from '../paths/node-shape'
 import { getFillGeometry, getVectorPaths, getVectorStrokePath } from '../paths/path-cache'
 import { buildPath } from '../paths/path-sink'
 import { textOutlinePath } from '../text/outline/text-outline-path'
@@ -89,8 +89,6 @@ function nodeShapePath(scope: OutlineScope, node: SceneNode): Path | null {
       )
       return outlineStroke(scope, line, visibleStrokes(node)[0]?.weight ?? DEFAULT_LINE_WEIGHT)
     }
-    case 'ELLIPSE':
-      return own(makeArcPath(library, node) ?? makeNodeShapePath(library, node))
     default:
       return own(makeNodeShapePath(library, node))
   }

@@ -54,7 +54,7 @@ export function hasFreeOutline(node: SceneNode): boolean {
   return node.type === 'VECTOR' || node.type === 'POLYGON' || node.type === 'STAR'
 }
 
-/** The node's outline; for an ellipse always the whole oval. The caller deletes the path. */
+/** The node's outline. The caller deletes the path. */
 export function makeNodeShapePath(library: GraphicsLibrary, node: SceneNode): Path {
   return makeSpreadShapePath(library, node, 0)
 }
@@ -67,16 +67,9 @@ export function makeSpreadShapePath(
   dx = 0,
   dy = 0,
 ): Path {
-  if (hasFreeOutline(node)) {
-    return withOwned((own) => {
-      const outline =
-        node.type === 'VECTOR' ? makeVectorPath(library, node) : makePolygonPath(library, node)
-      const spreadOutline = own(spreadPath(library, own(outline), spread))
-      return deleteAfter(new library.PathBuilder(spreadOutline), (builder) =>
-        builder.offset(dx, dy).detach(),
-      )
-    })
-  }
+  const outline = makeFreeOutline(library, node)
+  if (outline)
+    return deleteAfter(outline, () => spreadAndMovePath(library, outline, spread, dx, dy))
   // The library would swap the edges of an inverted rectangle and so grow it again.
   if (spread < 0 && Math.min(node.width, node.height) + 2 * spread <= 0) return new library.Path()
   if (node.type !== 'ELLIPSE' && hasSmoothCorners(node)) {
@@ -87,6 +80,13 @@ export function makeSpreadShapePath(
     else if (hasCorners(node)) builder.addRRect(makeRRectWithOffset(node, dx, dy, -spread))
     else builder.addRect(makeRect(node, spread, dx, dy))
   })
+}
+
+/** Null for an oval or a box. */
+function makeFreeOutline(library: GraphicsLibrary, node: SceneNode): Path | null {
+  if (node.type === 'VECTOR') return makeVectorPath(library, node)
+  if (node.type === 'ELLIPSE') return makeArcPath(library, node)
+  return hasFreeOutline(node) ? makePolygonPath(library, node) : null
 }
 
 function makeVectorPath(library: GraphicsLibrary, { vectorNetwork }: SceneNode): Path {
@@ -111,6 +111,20 @@ export function spreadPath(library: GraphicsLibrary, path: Path, distance: numbe
   return (
     (band && deleteAfter(band, () => library.Path.MakeFromOp(path, band, operation))) ?? path.copy()
   )
+}
+
+/** A new path: `path` after `spreadPath`, moved by (dx, dy). */
+export function spreadAndMovePath(
+  library: GraphicsLibrary,
+  path: Path,
+  spread: number,
+  dx: number,
+  dy: number,
+): Path {
+  return withOwned((own) => {
+    const builder = own(new library.PathBuilder(own(spreadPath(library, path, spread))))
+    return builder.offset(dx, dy).detach()
+  })
 }
 
 /** Draws the node's box with its rounded or smooth corners. */

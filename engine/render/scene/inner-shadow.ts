@@ -10,10 +10,10 @@ import { getCachedDecalBlur } from '../paint/filter-cache'
 import type { PaintContext } from '../paint/paint-context'
 import { setPaintColor } from '../paint/paints'
 import { makeRect } from '../paths/corners'
-import { clipNodeShape, makeSpreadShapePath } from '../paths/node-shape'
 import { buildPath } from '../paths/path-sink'
 import { drawTextSilhouette } from './drop-shadow'
 import { blurSigma, effectLayerBounds } from './effect-geometry'
+import { clipEffectOutline, makeEffectOutline } from './effect-outline'
 import { openEffectLayer } from './layers'
 import { applyNodeTransform } from './node-transform'
 
@@ -59,7 +59,7 @@ function drawShapeInnerShadow(
     paints: { auxFill },
   } = context
   const { offset, spread, color } = effect
-  clipNodeShape(library, canvas, shape)
+  clipEffectOutline(context, canvas, shape)
   setPaintColor(auxFill, color, color.a)
   auxFill.setImageFilter(getCachedDecalBlur(context.filters, blurSigma(effect)))
   auxFill.setBlendMode(toLibraryBlendMode(library, effect.blendMode))
@@ -68,7 +68,7 @@ function drawShapeInnerShadow(
       const outer = own(
         buildPath(library, (builder) => builder.addRect(surroundingRect(shape, effect))),
       )
-      const hole = own(makeSpreadShapePath(library, shape, -spread, offset.x, offset.y))
+      const hole = own(makeEffectOutline(context, shape, -spread, offset.x, offset.y))
       const surround = own(library.Path.MakeFromOp(outer, hole, library.PathOp.Difference))
       if (surround) canvas.drawPath(surround, auxFill)
     })

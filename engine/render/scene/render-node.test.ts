@@ -99,6 +99,8 @@ const TURNED = { rotation: 30, flipX: true }
 const TURN = 'transform="translate(120 0) scale(-1 1) rotate(30 60 60)"'
 const HOLED = 'M20 20H100V100H20ZM40 40H80V80H40Z'
 const DIAMOND = 'M60 30L100 60L60 90L20 60Z'
+const PIE = 'M60 60H100A40 40 0 0 1 60 100Z'
+const HALF_RING = 'M100 60A40 40 0 0 1 20 60H40A20 20 0 0 0 80 60Z'
 const ELLIPSE = '<ellipse cx="60" cy="60" rx="40" ry="30"'
 
 const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
@@ -125,8 +127,8 @@ const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
     rect('rx="30" fill="red"'),
   ],
   polygon: [box({ type: 'POLYGON', pointCount: 4 }), path(DIAMOND)],
-  pie: [arc(Math.PI / 2, 0), path('M60 60H100A40 40 0 0 1 60 100Z')],
-  'half ring': [arc(Math.PI, 0.5), path('M100 60A40 40 0 0 1 20 60H40A20 20 0 0 0 80 60Z')],
+  pie: [arc(Math.PI / 2, 0), path(PIE)],
+  'half ring': [arc(Math.PI, 0.5), path(HALF_RING)],
   'full ring': [
     arc(2 * Math.PI, 0.5),
     '<circle cx="60" cy="60" r="30" fill="none" stroke="red" stroke-width="20"/>',
@@ -215,6 +217,10 @@ const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
   'outside stroke': [
     box({ fills: [], strokes: [stroke(10, { align: 'OUTSIDE' })] }),
     path('M15 25H105V95H15Z', outline(10)),
+  ],
+  'inside stroke of a ring segment': [
+    { ...arc(Math.PI, 0.5), fills: [], strokes: [stroke(6, { align: 'INSIDE' })] },
+    `<clipPath id="c">${path(HALF_RING)}</clipPath>${path(HALF_RING, outline(12, 'clip-path="url(#c)"'))}`,
   ],
   'inside stroke of a polygon': [
     box({ type: 'POLYGON', pointCount: 4, fills: [], strokes: [stroke(6, { align: 'INSIDE' })] }),
@@ -334,6 +340,16 @@ const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
     ]),
     rect(`fill="red" ${TURN}`) + path('M0 0h10v10h-10ZM110 0h10v10h-10Z', 'fill="blue"'),
   ],
+  'the children of a group form the mask': [
+    group([
+      group([box(TURNED), box({ x: 0, y: 0, width: 10, height: 10 })], {
+        isMask: true,
+        opacity: 0.5,
+      }),
+      box({ x: 0, y: 0, width: SIZE, height: SIZE, fills: [fill(BLUE)] }),
+    ]),
+    rect(`fill="blue" ${TURN}`) + path('M0 0h10v10h-10Z', 'fill="blue"'),
+  ],
   'luminance mask': [
     group([
       box({
@@ -353,6 +369,45 @@ const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
       effects: [shadow({ color: { ...BLACK, a: 0.5 }, radius: 8, spread: 4 })],
     }),
     `${blur(4)}<rect x="24" y="36" width="88" height="68" rx="14" fill-opacity=".5" ${BLURRED}/>${rect('rx="10" fill="red"')}`,
+  ],
+  'a stroke casts a hollow shadow': [
+    box({ fills: [], strokes: [stroke(4, { align: 'INSIDE' })], effects: [shadow()] }),
+    `<g transform="translate(8 10)">${path('M22 32H98V88H22Z', 'fill="none" stroke="black" stroke-width="4"')}</g>${path('M22 32H98V88H22Z', outline(4))}`,
+  ],
+  'a clipping frame casts the shadow of what it shows': [
+    box({
+      type: 'FRAME',
+      clipsContent: true,
+      fills: [],
+      effects: [shadow({ radius: 4 })],
+      children: [box({ x: 40, y: 30, width: 200, height: 200 })],
+    }),
+    `${blur(2)}${path('M68 70h40v30h-40Z', BLURRED)}${path('M60 60h40v30h-40Z')}`,
+  ],
+  'shadows of a pie': [
+    {
+      ...arc(Math.PI / 2, 0),
+      effects: [shadow(), effect('INNER_SHADOW', { color: BLUE, offset: { x: 10, y: 0 } })],
+    },
+    path('M68 70H108A40 40 0 0 1 68 110Z', '') +
+      path(PIE) +
+      `<clipPath id="c">${path(PIE)}</clipPath>` +
+      path(
+        'M0 0H120V120H0ZM70 60H110A40 40 0 0 1 70 100Z',
+        'fill="blue" fill-rule="evenodd" clip-path="url(#c)"',
+      ),
+  ],
+  'shadows of a boolean operation': [
+    box({
+      type: 'BOOLEAN_OPERATION',
+      booleanOperation: 'SUBTRACT',
+      effects: [shadow()],
+      children: [
+        box({ x: 0, y: 0, width: 60, height: 40 }),
+        box({ x: 20, y: 10, width: 20, height: 20 }),
+      ],
+    }),
+    path('M28 40h60v40h-60ZM48 50v20h20v-20Z', '') + path('M20 30h60v40h-60ZM40 40v20h20v-20Z'),
   ],
   'spread shadow of a polygon': [
     box({ type: 'POLYGON', pointCount: 4, effects: [shadow({ spread: 5 })] }),
@@ -387,10 +442,10 @@ const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
     }),
     `${blur(3)}<g ${BLURRED}>${rect(`fill="red" ${TURN}`)}</g>`,
   ],
-  'background blur': [
+  'background blur of a translucent node': [
     [
       box({ x: 0, y: 0, width: 60, height: SIZE }),
-      box({ fills: [], effects: [effect('BACKGROUND_BLUR', { radius: 8 })] }),
+      box({ fills: [], opacity: 0.5, effects: [effect('BACKGROUND_BLUR', { radius: 8 })] }),
     ],
     `${blur(4)}<clipPath id="c">${rect()}</clipPath>${path('M0 0H60V120H0Z')}${rect('fill="white"')}<g clip-path="url(#c)">${path('M0 0H60V120H0Z', `fill="red" ${BLURRED}`)}</g>`,
   ],

@@ -2,6 +2,7 @@ import type { Canvas } from 'canvaskit-wasm'
 import { isUpright } from '../../document/geometry/node-transform'
 import type { NodeId } from '../../document/records/node-id'
 import type { NodeEffect } from '../../document/records/paint'
+import type { Point } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
 import { clipsChildren } from '../../document/records/scene-node'
 import { dropTargetOpacity, selectionColor } from '../../document/records/state/overlay-style'
@@ -18,6 +19,7 @@ import { renderBooleanOperation } from './boolean-operation'
 import { renderComponentSet, renderSection } from './containers'
 import { isCulled } from './culling'
 import { blurSigma } from './effect-geometry'
+import { hasBackgroundBlur, renderBackgroundBlurs, renderShadows } from './effects'
 import { subtreeInkBounds, toRect } from './ink-bounds'
 import { openEffectLayer } from './layers'
 import { drawLayoutGrids } from './layout-grids'
@@ -54,19 +56,25 @@ export function renderNode(
     return
   }
   withSavedCanvas(canvas, () => {
-    openNodeLayers(pass, canvas, node)
     const rotation = shownRotation(pass, node)
+    // The node's own layers hide the backdrop.
+    blurBackdrop(pass, canvas, node, rotation)
+    openNodeLayers(pass, canvas, node)
     applyNodeTransform(canvas, node, rotation)
     renderContent(pass, canvas, node)
     if (pass.overlay.editingTextId === id) drawTextEditOverlay(pass, canvas, node)
     if (pass.overlay.dropTargetId === id) drawDropTarget(pass, canvas, node)
     drawLayoutGrids(pass, canvas, node)
-    if (node.childIds.length === 0 || node.type === 'BOOLEAN_OPERATION') return
-    if (clipsChildren(node)) clipNodeBox(pass.graphicsLibrary, canvas, node)
-    const transformed = ancestorTransformed || rotation !== 0 || !isUpright(node)
-    renderChildren(pass, canvas, node, (child) =>
-      renderNode(pass, canvas, child.id, x, y, transformed),
-    )
+    const isTransformed = ancestorTransformed || rotation !== 0 || !isUpright(node)
+    renderChildren(pass, canvas, node, { x, y, isTransformed })
+  })
+}
+
+function blurBackdrop(pass: ScenePass, canvas: Canvas, node: SceneNode, rotation: number): void {
+  if (!hasBackgroundBlur(node)) return
+  withSavedCanvas(canvas, () => {
+    applyNodeTransform(canvas, node, rotation)
+    renderBackgroundBlurs(pass, canvas, node)
   })
 }
 
@@ -120,8 +128,11 @@ function layerBounds(
 function renderContent(pass: ScenePass, canvas: Canvas, node: SceneNode): void {
   if (node.type === 'SECTION') renderSection(pass, canvas, node)
   else if (node.type === 'COMPONENT_SET') renderComponentSet(pass, canvas, node)
-  else if (node.type === 'BOOLEAN_OPERATION') renderBooleanOperation(pass, canvas, node)
-  else renderShape(pass, canvas, node)
+  else if (node.type === 'BOOLEAN_OPERATION') {
+    renderShadows(pass, canvas, node, 'behind')
+    renderBooleanOperation(pass, canvas, node)
+    renderShadows(pass, canvas, node, 'front')
+  } else renderShape(pass, canvas, node)
 }
 
 function drawDropTarget(
@@ -134,13 +145,23 @@ function drawDropTarget(
   canvas.drawRect(makeRect(node), auxStroke)
 }
 
-/** A run of masks applies to the siblings above it, up to the next mask. */
+/** The summed positions of a node and its ancestors, and whether one is rotated or flipped. */
+interface ChildPlacement extends Point {
+  isTransformed: boolean
+}
+
+/**
+ * Draws the children, clipped if the node clips them. A run of masks applies to the siblings above
+ * it, up to the next mask.
+ */
 function renderChildren(
   pass: ScenePass,
   canvas: Canvas,
   parent: SceneNode,
-  renderChild: (child: SceneNode) => void,
+  placement: ChildPlacement,
 ): void {
+  if (parent.childIds.length === 0 || parent.type === 'BOOLEAN_OPERATION') return
+  if (clipsChildren(parent)) clipNodeBox(pass.graphicsLibrary, canvas, parent)
   const groups: { masks: SceneNode[]; content: SceneNode[] }[] = [{ masks: [], content: [] }]
   for (const child of pass.graph.getChildren(parent.id)) {
     const group = groups.at(-1)!
@@ -148,10 +169,13 @@ function renderChildren(
     else if (group.content.length === 0) group.masks.push(child)
     else groups.push({ masks: [child], content: [] })
   }
+  const { x, y, isTransformed } = placement
   for (const { masks, content } of groups) {
-    const drawContent = () => content.forEach(renderChild)
+    const drawContent = () => {
+      for (const { id } of content) renderNode(pass, canvas, id, x, y, isTransformed)
+    }
     if (masks.length === 0) drawContent()
-    else if (content.length > 0) renderMasked(pass, canvas, masks, drawContent)
+    else if (content.length > 0) renderMasked(pass, canvas, masks, placement, drawContent)
   }
 }
 
@@ -159,6 +183,7 @@ function renderMasked(
   pass: ScenePass,
   canvas: Canvas,
   masks: readonly SceneNode[],
+  placement: ChildPlacement,
   drawContent: () => void,
 ): void {
   const bounds = layerBounds(pass, masks)
@@ -166,15 +191,18 @@ function renderMasked(
     openEffectLayer(pass, canvas, bounds)
     drawContent()
     openEffectLayer(pass, canvas, bounds, { blendMode: pass.graphicsLibrary.BlendMode.DstIn })
-    for (const mask of masks) withSavedCanvas(canvas, () => renderMask(pass, canvas, mask, bounds))
+    for (const mask of masks) {
+      withSavedCanvas(canvas, () => renderMask(pass, canvas, mask, placement, bounds))
+    }
   })
 }
 
-/** Only the mask's own content counts, not its opacity, blur or children. */
+/** The mask's content and children count, but not its own opacity and blur. */
 function renderMask(
   pass: ScenePass,
   canvas: Canvas,
   mask: SceneNode,
+  { x, y, isTransformed }: ChildPlacement,
   bounds: number[] | null,
 ): void {
   if (mask.maskType === 'LUMINANCE') {
@@ -182,6 +210,12 @@ function renderMask(
       openEffectLayer(pass, canvas, bounds, { colorFilter }),
     )
   }
-  applyNodeTransform(canvas, mask, shownRotation(pass, mask))
+  const rotation = shownRotation(pass, mask)
+  applyNodeTransform(canvas, mask, rotation)
   renderContent(pass, canvas, mask)
+  renderChildren(pass, canvas, mask, {
+    x: x + mask.x,
+    y: y + mask.y,
+    isTransformed: isTransformed || rotation !== 0 || !isUpright(mask),
+  })
 }

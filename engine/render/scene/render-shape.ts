@@ -7,7 +7,7 @@ import { drawFills } from '../paint/fills'
 import { hasBoundVariables } from '../paint/paint-color'
 import type { PaintContext } from '../paint/paint-context'
 import { drawTextStroke } from '../text/draw-text'
-import { delegatesShadows, renderEffects } from './effects'
+import { delegatesShadows, renderShadows } from './effects'
 import { inkBounds, toRect } from './ink-bounds'
 import type { NodePictureCache, ScenePass } from './scene-pass'
 import { drawStrokes, forEachStroke } from './strokes'
@@ -53,7 +53,7 @@ export function evictNodePicture(cache: NodePictureCache, nodeId: NodeId): void 
 
 export function renderShapeUncached(context: PaintContext, canvas: Canvas, node: SceneNode): void {
   const isText = node.type === 'TEXT'
-  renderEffects(context, canvas, node, 'behind')
+  renderShadows(context, canvas, node, 'behind')
   // A text's strokes lie under its fills.
   if (isText) {
     forEachStroke(context, node, (stroke, color) =>
@@ -62,5 +62,5 @@ export function renderShapeUncached(context: PaintContext, canvas: Canvas, node:
   }
   drawFills(context, canvas, node)
   if (!isText) drawStrokes(context, canvas, node)
-  renderEffects(context, canvas, node, 'front')
+  renderShadows(context, canvas, node, 'front')
 }
