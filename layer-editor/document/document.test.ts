@@ -15,6 +15,7 @@ import {
 import { CANVAS_FRAME_ID } from './adapter'
 import { buildLayerGraph } from './build-layer-graph'
 import { assetContentUrl } from './layer-asset-url'
+import { colorFill, parseLayerColor } from './layer-color'
 import { layerFamilyId } from './layer-family-id'
 import { serializeLayerDocument } from './serialize-layer-document'
 
@@ -132,9 +133,35 @@ test.each<[string, Partial<LayerNode>, object]>([
     { fill: '#00000000', width: 0.01, name: 'layer' },
   ],
   ['rectangle', { shadow: {} }, { stroke: null, shadow: { color: '#00000040', blur: 0 } }],
-])('a sparse %s gets defaults: %j', async (type, fields, expected) => {
-  const { written } = await open([layerNode('layer', type, fields)])
-  expect(written('layer')).toMatchObject(expected)
+])('a copy of a sparse %s has defaults: %j', async (type, fields, expected) => {
+  const { graph, written } = await open([layerNode('layer', type, fields)])
+  const copy = graph.cloneTree('layer', OVERLAY_GROUP)!
+  expect(written(copy.id)).toMatchObject(expected)
+})
+
+test('what the editor cannot read is written as it came, until the user changes it', async () => {
+  const layers = [
+    layerNode('star', 'star', { fill: 'gradient(a, b)', width: 0, name: '', ...unknown }),
+    layerNode('path', 'path', { geometry: 'M 0 0 X', fill: 'red' }),
+    layerNode('text', 'text', { fill: 'red', style_runs: [{ start: -2, end: 1 }] }),
+    layerNode('logo', 'image', { asset_id: 'logo', stroke: { color: 'red' } }),
+    layerNode('same logo', 'image', { asset_id: 'copy' }),
+  ]
+  const document = layerDocument({ nodes: layers })
+  const service = new FakeService(document)
+  for (const id of ['logo', 'copy']) service.assets.set(assetContentUrl(id), new Uint8Array(3))
+  const adapter = await buildLayerGraph(document)
+  const write = () => serializeLayerDocument(adapter.graph, document.document, adapter).nodes
+  expect(write()).toStrictEqual(document.document.nodes)
+
+  for (const { id } of layers) adapter.graph.updateNode(id, { x: 99 })
+  expect(write().slice(3)).toEqual(layers.map((layer) => ({ ...layer, x: 99 })))
+  const fills = [colorFill(parseLayerColor('#0000FF'))]
+  for (const id of ['star', 'path']) adapter.graph.updateNode(id, { fills })
+  expect(write().slice(3, 5)).toMatchObject([
+    { type: 'star', fill: '#0000FFFF' },
+    { geometry: 'M 0 0 X', fill: '#0000FFFF' },
+  ])
 })
 
 test('unknown fields stay with their run, and are dropped with a replaced font or a removed stroke', async () => {

@@ -10,8 +10,9 @@ export const BROKEN_CANVAS_MESSAGE = '画布节点已损坏，请重新载入。
 export function serializeLayerDocument(
   graph: SceneGraph,
   savedBody: LayerDocumentBody,
-  { frameId, imageHashByAssetId, metadataByNodeId }: LayerDocumentAdapter,
+  adapter: LayerDocumentAdapter,
 ): LayerDocumentBody {
+  const { frameId, imageHashByAssetId, metadataByNodeId } = adapter
   if (!graph.getNode(frameId)) throw new Error(BROKEN_CANVAS_MESSAGE)
   const body = structuredClone(savedBody)
   const background = findLayerNode(body, body.background.node_id)
@@ -24,7 +25,7 @@ export function serializeLayerDocument(
       const record =
         node.id === background.id
           ? background
-          : writeLayerNode(node, metadataByNodeId.get(node.id), frameId, assetIdByHash)
+          : writeLayerNode(node, metadataByNodeId.get(node.id), adapter, assetIdByHash)
       // Descendants of an unwritten node stay out too: without their parent the body is unreadable.
       return record ? [record, ...writeChildren(node.id)] : []
     })

@@ -2,15 +2,21 @@ import type { LayerNode, LayerStyleRun, LayerTextFont } from '../../contract/lay
 import type { Color } from '../../engine/document/records/color'
 import type { NodeId } from '../../engine/document/records/node-id'
 import type { FillPaint } from '../../engine/document/records/paint'
-import { definedEntries, pickKeys } from '../../engine/document/records/plain-data'
+import {
+  definedEntries,
+  keysOf,
+  pickKeys,
+  valuesEqual,
+} from '../../engine/document/records/plain-data'
 import type { SceneNode, SceneNodeType } from '../../engine/document/records/scene-node'
 import type { RunStyle } from '../../engine/document/records/text-style'
 import { vectorNetworkToPathData } from '../../engine/render/paths/write-path-data'
+import type { LayerDocumentAdapter } from './adapter'
 import { writeEnum } from './enum-values'
 import { findImageFill } from './image-fill'
 import { formatLayerColor, formatLayerFill, paintColor } from './layer-color'
 import { layerFamilyId } from './layer-family-id'
-import { DEFAULT_LINE_HEIGHT, SHARED_FIELDS } from './read-layer-node'
+import { DEFAULT_LINE_HEIGHT, readLayerNode, SHARED_FIELDS } from './read-layer-node'
 
 type LayerFields = Partial<LayerNode>
 type AssetIdByHash = ReadonlyMap<string, string>
@@ -27,8 +33,30 @@ const LAYER_TYPES: Partial<Record<SceneNodeType, LayerNode['type']>> = {
   RECTANGLE: 'rectangle',
 }
 
-/** The node's record, or null for a type that documents can't hold. Unknown metadata is kept. */
+/**
+ * The node's record, or null for a type that documents can't hold. Only fields whose value has
+ * changed since the node was read are replaced: the record may hold values that reading can't.
+ */
 export function writeLayerNode(
+  node: SceneNode,
+  metadata: LayerNode | undefined,
+  { frameId, imageHashByAssetId }: LayerDocumentAdapter,
+  assetIdByHash: AssetIdByHash,
+): LayerNode | null {
+  const current = writeFields(node, metadata, frameId, assetIdByHash)
+  if (!metadata || !current) return current
+  const imageHash = imageHashByAssetId.get(metadata.asset_id ?? '')
+  const nodeAsRead: SceneNode = {
+    ...node,
+    ...readLayerNode(metadata, imageHash),
+    parentId: metadata.parent_id || frameId,
+  }
+  const asRead = writeFields(nodeAsRead, metadata, frameId, assetIdByHash)
+  const changedKeys = keysOf(current).filter((key) => !valuesEqual(current[key], asRead?.[key]))
+  return { ...structuredClone(metadata), ...pickKeys(current, changedKeys) }
+}
+
+function writeFields(
   node: SceneNode,
   metadata: LayerNode | undefined,
   frameId: NodeId,
@@ -36,18 +64,16 @@ export function writeLayerNode(
 ): LayerNode | null {
   const type = layerType(node, metadata, assetIdByHash)
   if (!type) return null
-  const record: LayerNode = {
-    ...structuredClone(metadata),
+  return {
     id: node.id,
     type,
     name: node.name,
+    parent_id: node.parentId === frameId ? undefined : node.parentId,
     ...pickKeys(node, SHARED_FIELDS),
     width: Math.max(MIN_LAYER_SIZE, node.width),
     height: Math.max(MIN_LAYER_SIZE, node.height),
+    ...writeContent(node, type, metadata, assetIdByHash),
   }
-  if (node.parentId && node.parentId !== frameId) record.parent_id = node.parentId
-  else delete record.parent_id
-  return Object.assign(record, writeContent(node, type, metadata, assetIdByHash))
 }
 
 function layerType(

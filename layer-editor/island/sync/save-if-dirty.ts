@@ -87,7 +87,9 @@ async function sendNodes(
     return document
   } catch (error) {
     const isRecorded = island.unconfirmedSaves.some((sent) => sameNodes(sent, nodes))
-    if (!isConflictError(error) && !isRecorded) island.unconfirmedSaves.push(nodes)
+    // Unchanged layers would make another window's bitmap look like our unconfirmed one.
+    const isAmbiguous = island.hasUnconfirmedBitmap && sameNodes(baseBody.nodes, nodes)
+    if (!isConflictError(error) && !isRecorded && !isAmbiguous) island.unconfirmedSaves.push(nodes)
     throw error
   }
 }
