@@ -20,6 +20,9 @@ export interface ProjectAsset {
   content_path?: string
 }
 
+/** The error message of an image that is too large to be read as a data URL. */
+export const IMAGE_TOO_LARGE = '图片过大，不能生成批注截图。'
+
 export interface ImageDataUrlPayload {
   dataUrl: string
   mimeType: string

@@ -52,17 +52,28 @@ function Page({ url }: { url: string }) {
   )
 }
 
-/** Flat colored squares, so that a misplaced mark is detectable. */
+/**
+ * Flat colored squares, so that a misplaced mark is detectable. The URL's hash can set the size and
+ * replace the squares by noise, which does not compress: "#4000x400", "#1600x1000-noise".
+ */
 function drawTestImage(): string {
   const canvas = document.createElement('canvas')
-  canvas.width = 1600
-  canvas.height = 1200
+  const [width = 1600, height = 1200] = location.hash.match(/\d+/g)?.map(Number) ?? []
+  canvas.width = width
+  canvas.height = height
   const context = canvas.getContext('2d')!
   for (let x = 0; x < 16; x++) {
     for (let y = 0; y < 12; y++) {
       context.fillStyle = `rgb(0 ${x * 16} ${y * 20})`
       context.fillRect(x * 100, y * 100, 100, 100)
     }
+  }
+  if (location.hash.endsWith('noise')) {
+    const noise = context.createImageData(width, height)
+    for (let index = 0; index < noise.data.length; index++) {
+      noise.data[index] = index % 4 === 3 ? 255 : Math.random() * 256
+    }
+    context.putImageData(noise, 0, 0)
   }
   return canvas.toDataURL()
 }

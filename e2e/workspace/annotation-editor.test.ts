@@ -50,6 +50,48 @@ test.each([1, 3])(
   60_000,
 )
 
+test.each([
+  { image: '1600x1000-noise', viewport: { width: 1600, height: 1000 }, ratio: 2 },
+  { image: '4000x400', viewport: { width: 1000, height: 800 }, ratio: 1 },
+])(
+  'the snapshot of $image fits the size limit and has visible arrows',
+  async ({ image, viewport, ratio }) => {
+    const page = await openEditor(ratio, viewport, image)
+    const { width, height } = viewport
+    await drawArrow(page, [width / 2 - 100, height / 2], [width / 2 + 100, height / 2])
+    await page.keyboard.type('亮')
+    const { data_url: url } = (await submit(page)).annotationSnapshot!
+    const bytes = Buffer.from(url.split(',')[1]!, 'base64')
+    expect(bytes.length).toBeLessThanOrEqual(10 * 1024 * 1024)
+
+    const snapshot = PNG.sync.read(bytes)
+    const middle = Math.round(snapshot.width / 2)
+    const column = Array.from({ length: snapshot.height }, (_, y) => colorAt(snapshot, middle, y))
+    const red = column.filter((color) => color.join() === '229,57,53')
+    expect(red.length).toBeGreaterThanOrEqual(2)
+    await page.close()
+  },
+  60_000,
+)
+
+test('a note that opens outside the view moves into it', async () => {
+  const page = await openEditor(1)
+  const canvas = (await page.getByLabel('图片批注画布').boundingBox())!
+  const note = page.getByLabel('批注 1 内容')
+  const isVisible = async () => {
+    const { x, y, width, height } = (await note.boundingBox())!
+    const { x: left, y: top } = canvas
+    return (
+      x >= left && y >= top && x + width <= left + canvas.width && y + height <= top + canvas.height
+    )
+  }
+  await drawArrow(page, [980, canvas.y + canvas.height - 6], [700, 500])
+  expect(await isVisible()).toBe(true)
+  await page.keyboard.type('一\n二\n三')
+  expect(await isVisible()).toBe(true)
+  await page.close()
+})
+
 test('the draft survives editing, deleting and a failed submission', async () => {
   const page = await openEditor(1)
   const notes = page.getByRole('textbox', { name: /^批注/ })
@@ -68,7 +110,10 @@ test('the draft survives editing, deleting and a failed submission', async () =>
   await page.getByLabel('选择批注').click()
   await page.mouse.click(325, 294)
   await page.keyboard.press('Delete')
-  expect(await notes.count()).toBe(1)
+  await page.keyboard.press('ControlOrMeta+z')
+  expect(
+    await notes.evaluateAll((fields: HTMLTextAreaElement[]) => fields.map(({ value }) => value)),
+  ).toEqual(['留下'])
 
   // Zoom until the note is out of view: the snapshot must fall back to the fitted view.
   await page.mouse.wheel(0, -900)
@@ -86,12 +131,13 @@ test('the draft survives editing, deleting and a failed submission', async () =>
   await page.close()
 }, 60_000)
 
-async function openEditor(deviceScaleFactor: number): Promise<Page> {
-  const page = await fixture.browser.newPage({
-    viewport: { width: 1000, height: 800 },
-    deviceScaleFactor,
-  })
-  await page.goto(fixture.url)
+async function openEditor(
+  deviceScaleFactor: number,
+  viewport = { width: 1000, height: 800 },
+  image = '',
+): Promise<Page> {
+  const page = await fixture.browser.newPage({ viewport, deviceScaleFactor })
+  await page.goto(`${fixture.url}#${image}`)
   await page.waitForSelector('.annotation-marks')
   return page
 }

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
-import type { ImageDataUrlPayload } from '../../../contract/assets'
+import { IMAGE_TOO_LARGE, type ImageDataUrlPayload } from '../../../contract/assets'
 import { LAYER_ASSET_MAX_BYTES } from '../../../contract/layer-document'
 import { apiBaseUrl } from '../settings/base-urls'
 import { parseUrl } from '../settings/parse-url'
@@ -10,10 +10,10 @@ import {
   fetchFile,
   fetchProtectedApiAsset,
   IMAGE_ACCEPT_HEADER,
-  protectedApiAssetPathForUrl,
 } from './protected-file'
 
-const IMAGE_DATA_URL_MAX_BYTES = 25 * 1024 * 1024
+/** Fits any 4K image: 4096 × 4096 pixels are 64 MiB before compression. */
+const MAX_BYTES = LAYER_ASSET_MAX_BYTES
 const MIME_BY_EXTENSION: Readonly<Record<string, string>> = {
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
@@ -66,32 +66,25 @@ async function readRemoteImage(
   const contentType =
     response.headers.get('content-type')?.split(';')[0]?.trim().toLowerCase() ?? ''
   const mimeType = ALLOWED_MIME_TYPES.has(contentType) ? contentType : mimeTypeOf(url.pathname)
-  const path = protectedApiAssetPathForUrl(url) ?? url.pathname
-  const isLayerAsset = source !== 'storage' && path.startsWith('/api/v2/layer-assets/')
-  const maxBytes = isLayerAsset ? LAYER_ASSET_MAX_BYTES : IMAGE_DATA_URL_MAX_BYTES
-  return imageDataUrlPayload(await readLimited(response, maxBytes), mimeType, maxBytes)
+  return imageDataUrlPayload(await readLimited(response), mimeType)
 }
 
 /** Stops reading once the limit is exceeded. */
-async function readLimited({ body }: Response, maxBytes: number): Promise<Buffer> {
+async function readLimited({ body }: Response): Promise<Buffer> {
   const chunks: Uint8Array[] = []
   let length = 0
   for await (const chunk of body ?? []) {
     chunks.push(chunk)
     length += chunk.byteLength
-    if (length > maxBytes) break
+    if (length > MAX_BYTES) break
   }
   return Buffer.concat(chunks)
 }
 
-function imageDataUrlPayload(
-  content: Buffer,
-  mimeType: string,
-  maxBytes = IMAGE_DATA_URL_MAX_BYTES,
-): ImageDataUrlPayload {
+function imageDataUrlPayload(content: Buffer, mimeType: string): ImageDataUrlPayload {
   const byteLength = content.byteLength
   if (byteLength === 0) throw new Error('图片内容为空。')
-  if (byteLength > maxBytes) throw new Error('图片过大，不能生成批注截图。')
+  if (byteLength > MAX_BYTES) throw new Error(IMAGE_TOO_LARGE)
   if (!ALLOWED_MIME_TYPES.has(mimeType)) {
     throw new Error('只支持 PNG、JPEG、WebP 或 GIF 图片生成批注截图。')
   }

@@ -140,8 +140,7 @@ test.each([
   ['data:image/svg+xml;base64,cG5n', '只支持 PNG、JPEG、WebP 或 GIF 图片生成批注截图。'],
   ['/api/empty', '图片内容为空。'],
   ['/api/huge', '图片过大，不能生成批注截图。'],
-  ['/api/v2/layer-assets/huge/content', 'image/png'],
-  ['orvanta://api/v2/layer-assets/huge/content', 'image/png'],
+  ['orvanta://api/variants/large/image', 'image/png'],
   ['/api/missing', '无法读取批注原图（404）。'],
   ['orvanta://local-image/unknown', '本地图片不存在。'],
   ['orvanta://api/projects', '图片来源不在桌面端允许的范围内。'],
@@ -152,7 +151,8 @@ test.each([
   const { runtime } = await start(({ url }, response) => {
     if (url === '/api/missing') response.writeHead(404).end()
     else if (url === '/api/empty') response.end()
-    else if (url.includes('huge')) response.end(Buffer.alloc(25 * MEGABYTE + 1))
+    else if (url.includes('large')) response.end(Buffer.alloc(64 * MEGABYTE))
+    else if (url === '/api/huge') response.end(Buffer.alloc(128 * MEGABYTE + 1))
     else sendImage(response)
   })
   const result = await runtime

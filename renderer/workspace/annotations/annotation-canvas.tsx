@@ -37,6 +37,7 @@ export function AnnotationCanvas({
   onImageError,
   onAnnotationsChange,
   onCameraChange,
+  onNoteEdit,
   onSelect,
   onDelete,
 }: {
@@ -55,6 +56,8 @@ export function AnnotationCanvas({
   onImageError: () => void
   onAnnotationsChange: (annotations: readonly ImageAnnotation[]) => void
   onCameraChange: (camera: AnnotationCamera) => void
+  /** A note takes the focus or its text changes. */
+  onNoteEdit: (annotation: ImageAnnotation) => void
   onSelect: (id: string | undefined) => void
   onDelete: () => void
 }) {
@@ -167,12 +170,17 @@ export function AnnotationCanvas({
             disabled={locked}
             readOnly={tool === 'pan'}
             autoFocus={tool === 'annotate' && annotation.id === selectedId}
-            onFocus={() => onSelect(annotation.id)}
-            onTextChange={(text) =>
+            onFocus={() => {
+              onSelect(annotation.id)
+              onNoteEdit(annotation)
+            }}
+            onTextChange={(text) => {
+              const edited = { ...annotation, text }
               onAnnotationsChange(
-                annotations.map((other) => (other === annotation ? { ...other, text } : other)),
+                annotations.map((other) => (other === annotation ? edited : other)),
               )
-            }
+              onNoteEdit(edited)
+            }}
           />
         ))}
       {!image && !failed && (

@@ -1,5 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft } from 'lucide-react'
+import { IMAGE_TOO_LARGE } from '../../../contract/assets'
+import { errorMessageText } from '../../api/client/error-message-text'
 import { Button } from '../../ui/button'
 import { InlineAlert } from '../../ui/feedback/inline-alert'
 import { Spinner } from '../../ui/feedback/spinner'
@@ -25,6 +27,7 @@ export function AnnotationEditorLoader(props: ImageAnnotationEditorProps) {
       <KeyedImageAnnotationEditor {...props} source={{ ...source, url: imageQuery.data.dataUrl }} />
     )
   }
+  const reason = errorMessageText(imageQuery.error, '')
   return (
     <section className="annotation-editor" aria-label="图片批注修改">
       <header>
@@ -41,9 +44,11 @@ export function AnnotationEditorLoader(props: ImageAnnotationEditorProps) {
         ) : (
           <div className="annotation-loading annotation-load-error">
             <InlineAlert tone="error" plain>
-              图片加载失败，草稿已保留。
+              图片加载失败，草稿已保留。{reason}
             </InlineAlert>
-            <Button onClick={() => void imageQuery.refetch()}>重新加载</Button>
+            {reason !== IMAGE_TOO_LARGE && (
+              <Button onClick={() => void imageQuery.refetch()}>重新加载</Button>
+            )}
           </div>
         )}
       </div>

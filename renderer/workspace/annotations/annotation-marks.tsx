@@ -20,18 +20,19 @@ export function AnnotationMarks({
   /** When this is `undefined`, the arrows ignore the pointer. */
   onPress: ((id: string, event: PointerEvent) => void) | undefined
 }) {
+  const lineWidth = markLineWidth(image, scale)
   return (
     <svg
       className="annotation-marks"
       width={image.width}
       height={image.height}
       stroke={MARK_COLOR}
-      strokeWidth={markLineWidth(image)}
+      strokeWidth={lineWidth}
       aria-hidden
     >
       {annotations.map((annotation) => {
         const { id } = annotation
-        const { line, head } = arrowPaths(annotation, image)
+        const { line, head } = arrowPaths(annotation, image, lineWidth)
         return (
           <g key={id}>
             <path

@@ -4,6 +4,7 @@ import { clampToRange, type ImagePoint, type PixelPoint, type Size } from './spa
 export const MARK_COLOR = '#e53935'
 
 const HEAD_HALF_ANGLE = Math.PI / 6
+const MIN_LINE_SCREEN_PIXELS = 2
 
 type Arrow = Pick<ImageAnnotation, 'x' | 'y' | 'endX' | 'endY'>
 
@@ -20,23 +21,27 @@ export function arrowControlPoint({ x, y, endX = x, endY = y }: Arrow): ImagePoi
   }
 }
 
-/** The line width of arrows, in image pixels. */
-export function markLineWidth(image: Size): number {
-  return Math.max(2, 0.005 * Math.min(image.width, image.height))
+/** The line width of arrows, in image pixels, for an image shown at the given scale. */
+export function markLineWidth(image: Size, scale: number): number {
+  return Math.max(2, 0.005 * Math.min(image.width, image.height), MIN_LINE_SCREEN_PIXELS / scale)
 }
 
 /**
  * The arrow as two SVG paths in image pixels. The editor and the snapshot both draw these paths, so
  * they always point at the same spot.
  */
-export function arrowPaths(arrow: Arrow, image: Size): { line: string; head: string } {
+export function arrowPaths(
+  arrow: Arrow,
+  image: Size,
+  lineWidth: number,
+): { line: string; head: string } {
   const start = toPixels(arrow, image)
   const control = toPixels(arrowControlPoint(arrow), image)
   const tip = toPixels({ x: arrow.endX ?? arrow.x, y: arrow.endY ?? arrow.y }, image)
   const direction = Math.atan2(tip.y - control.y, tip.x - control.x)
   const headCorner = (angle: number): PixelPoint => ({
-    x: tip.x - 4 * markLineWidth(image) * Math.cos(direction + angle),
-    y: tip.y - 4 * markLineWidth(image) * Math.sin(direction + angle),
+    x: tip.x - 4 * lineWidth * Math.cos(direction + angle),
+    y: tip.y - 4 * lineWidth * Math.sin(direction + angle),
   })
   return {
     line: `M${formatPoint(start)}Q${formatPoint(control)} ${formatPoint(tip)}`,

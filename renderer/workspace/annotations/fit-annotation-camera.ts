@@ -13,7 +13,7 @@ interface AnnotationBounds extends Size {
 }
 
 /** The margins of the viewport that overlays cover. */
-interface Insets {
+export interface Insets {
   readonly left: number
   readonly top: number
 }

@@ -1,5 +1,5 @@
 import { ArrowLeft } from 'lucide-react'
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { errorMessageText } from '../../api/client/error-message-text'
 import { Button } from '../../ui/button'
 import { InlineAlert } from '../../ui/feedback/inline-alert'
@@ -43,7 +43,11 @@ export interface ImageAnnotationEditorProps {
 
 /** Resets the editor whenever the image changes. */
 export function KeyedImageAnnotationEditor(props: ImageAnnotationEditorProps) {
-  return <ImageAnnotationEditor key={`${props.source.id}:${props.source.url}`} {...props} />
+  const { id, url } = props.source
+  // The URL can be a data URL of many megabytes, which is too slow to build into a key.
+  const [source, setSource] = useState({ id, url, key: 0 })
+  if (source.id !== id || source.url !== url) setSource({ id, url, key: source.key + 1 })
+  return <ImageAnnotationEditor key={source.key} {...props} />
 }
 
 export function ImageAnnotationEditor({
@@ -68,7 +72,7 @@ export function ImageAnnotationEditor({
 
   const { annotations } = draft
   const locked = busy || exporting
-  const { camera, setCamera, fit, zoomTo } = useAnnotationCamera({
+  const { camera, setCamera, fit, zoomTo, showNote } = useAnnotationCamera({
     viewport,
     toolbar,
     image,
@@ -104,6 +108,11 @@ export function ImageAnnotationEditor({
       setExporting(false)
     }
   }
+
+  useEffect(() => {
+    window.addEventListener('keydown', preventStrayUndo)
+    return () => window.removeEventListener('keydown', preventStrayUndo)
+  }, [])
 
   const errorMessage = submitError || error
   return (
@@ -144,6 +153,7 @@ export function ImageAnnotationEditor({
           }}
           onAnnotationsChange={(changed) => onChange({ ...draft, annotations: changed })}
           onCameraChange={setCamera}
+          onNoteEdit={showNote}
           onSelect={setSelectedId}
           onDelete={deleteSelected}
         />
@@ -160,4 +170,11 @@ export function ImageAnnotationEditor({
       {slots.composer({ submit: () => void submitAnnotationDraft(), canSubmit, exporting })}
     </section>
   )
+}
+
+/** Outside a text field, the browser's undo reverts the last edited note, even one not in use. */
+function preventStrayUndo(event: KeyboardEvent) {
+  const isUndo = (event.ctrlKey || event.metaKey) && /^[zy]$/i.test(event.key)
+  const inTextField = event.target instanceof Element && event.target.matches('input, textarea')
+  if (isUndo && !inTextField) event.preventDefault()
 }

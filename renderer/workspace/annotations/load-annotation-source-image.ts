@@ -1,7 +1,8 @@
 import type { ImageDataUrlPayload } from '../../../contract/assets'
 import { desktopClient } from '../../api/client/desktop-client'
 
-const LOAD_TIMEOUT_MS = 20_000
+/** Enough for the largest images over a slow connection. */
+const LOAD_TIMEOUT_MS = 60_000
 
 /** Loads the image as a data URL: a cross-origin image would taint the snapshot's canvas. */
 export function loadAnnotationSourceImage(

@@ -30,7 +30,8 @@ const PNG_PREFIX = 'data:image/png;base64,'
 
 /**
  * Renders the viewport with its arrows and notes to a PNG. Uses the current view, or the fitted
- * view if the current one would cut off an annotation or part of the image.
+ * view if the current one would cut off an annotation or part of the image. A view too detailed for
+ * the size limit is rendered with fewer pixels.
  */
 export function renderAnnotationSnapshot(
   image: HTMLImageElement,
@@ -50,7 +51,29 @@ export function renderAnnotationSnapshot(
     ? camera
     : fitAnnotationCamera(viewport, size, noted)
 
-  const ratio = clampToRange(window.devicePixelRatio || 1, 1, MAX_PIXEL_RATIO)
+  let ratio = clampToRange(window.devicePixelRatio || 1, 1, MAX_PIXEL_RATIO)
+  for (;;) {
+    const snapshot = renderView({ image, size, viewport, view, noted }, ratio)
+    const bytes = (snapshot.data_url.length - PNG_PREFIX.length) * 0.75
+    if (bytes <= MAX_SNAPSHOT_BYTES) return snapshot
+    ratio *= 0.95 * Math.sqrt(MAX_SNAPSHOT_BYTES / bytes)
+  }
+}
+
+interface AnnotatedView {
+  readonly image: HTMLImageElement
+  /** The image's natural size. */
+  readonly size: Size
+  readonly viewport: Size
+  readonly view: AnnotationCamera
+  readonly noted: readonly ImageAnnotation[]
+}
+
+/** `ratio` is the number of snapshot pixels per viewport pixel. */
+function renderView(
+  { image, size, viewport, view, noted }: AnnotatedView,
+  ratio: number,
+): AnnotationSnapshot {
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(viewport.width * ratio)
   canvas.height = Math.round(viewport.height * ratio)
@@ -70,7 +93,8 @@ export function renderAnnotationSnapshot(
 
   context.translate(rect.x, rect.y)
   context.scale(rect.width / size.width, rect.height / size.height)
-  for (const annotation of noted) drawArrow(context, annotation, size)
+  const lineWidth = markLineWidth(size, view.scale * Math.min(1, ratio))
+  for (const annotation of noted) drawArrow(context, annotation, size, lineWidth)
   for (const annotation of noted) drawNote(context, annotation, size, view.scale)
 
   return {
@@ -113,11 +137,16 @@ function showsEverything(
   )
 }
 
-function drawArrow(context: CanvasRenderingContext2D, arrow: ImageAnnotation, image: Size) {
-  const { line, head } = arrowPaths(arrow, image)
+function drawArrow(
+  context: CanvasRenderingContext2D,
+  arrow: ImageAnnotation,
+  image: Size,
+  lineWidth: number,
+) {
+  const { line, head } = arrowPaths(arrow, image, lineWidth)
   context.strokeStyle = MARK_COLOR
   context.fillStyle = MARK_COLOR
-  context.lineWidth = markLineWidth(image)
+  context.lineWidth = lineWidth
   context.lineCap = 'round'
   context.lineJoin = 'round'
   context.stroke(new Path2D(line))
@@ -161,8 +190,5 @@ function encodePng(canvas: HTMLCanvasElement): string {
     throw new Error('图片跨域限制导致截图失败，草稿已保留，请重新加载图片。')
   }
   if (!dataUrl.startsWith(PNG_PREFIX)) throw new Error('批注截图生成失败，草稿已保留。')
-  if ((dataUrl.length - PNG_PREFIX.length) * 0.75 > MAX_SNAPSHOT_BYTES) {
-    throw new Error('批注截图超过 10 MiB，请缩小窗口后重试，草稿已保留。')
-  }
   return dataUrl
 }

@@ -3,6 +3,7 @@ import { useWheel } from '../../ui/use-wheel'
 import { type AnnotationCamera, zoomAbout } from './annotation-camera'
 import { fitCameraBesideOverlays } from './fit-annotation-camera'
 import type { ImageAnnotation } from './image-annotation'
+import { revealNote } from './reveal-note'
 import type { Size, ViewportPoint } from './spaces'
 
 const WHEEL_ZOOM = 0.0012
@@ -31,6 +32,13 @@ export function useAnnotationCamera({
     setCamera(fitCameraBesideOverlays(area, insets, image, annotations))
   }
 
+  function showNote(annotation: ImageAnnotation) {
+    const area = viewport.current?.getBoundingClientRect()
+    if (!image || !area) return
+    const insets = toolbarInsets(area, toolbar.current?.getBoundingClientRect())
+    setCamera((current) => revealNote(current, area, insets, image, annotation))
+  }
+
   function zoomTo(scale: number) {
     const area = viewport.current?.getBoundingClientRect()
     if (!area) return
@@ -55,7 +63,7 @@ export function useAnnotationCamera({
     setCamera((current) => zoomAbout(current, current.scale * factor, pointIn(area, event)))
   })
 
-  return { camera, setCamera, fit, zoomTo }
+  return { camera, setCamera, fit, zoomTo, showNote }
 }
 
 export function pointIn(
