@@ -37,7 +37,7 @@ async function exportedInkWidth(editor: EditorDriver): Promise<number> {
   return right - left
 }
 
-test('text uses an installed family, and a substitute while local fonts are switched off', async ({
+test('text uses an installed family, also after a restart, until local fonts are switched off', async ({
   skip,
 }) => {
   const font = { family: 'Noto Sans SC', size: FONT_SIZE, weight: 400 }
@@ -73,10 +73,12 @@ test('text uses an installed family, and a substitute while local fonts are swit
 
   await page.reload()
   await editor.waitUntilReady()
-  expect(await widthError()).toBeGreaterThan(20)
-  await editor.selectRow(TEXT)
-  await properties.getByText(SUBSTITUTE_HINT).waitFor()
-  await properties.getByRole('switch').click()
-  await properties.getByRole('status').waitFor({ state: 'detached' })
   expect(await widthError()).toBeLessThan(3)
+
+  await editor.selectRow(TEXT)
+  await properties.getByRole('switch').click()
+  await properties.getByText(SUBSTITUTE_HINT).waitFor()
+  const question = page.getByRole('dialog').filter({ hasText: `“${TEXT}”（${family}）` })
+  const [error] = await Promise.all([widthError(), question.getByText('确定').click()])
+  expect(error).toBeGreaterThan(20)
 })

@@ -4,9 +4,8 @@ import type { NodeId } from '../../engine/document/records/node-id'
 import type { Size } from '../../engine/document/records/point'
 import type { NodeChanges, SceneNode } from '../../engine/document/records/scene-node'
 import type { Editor } from '../../engine/editor/create-editor'
-import { fontManager } from '../../engine/fonts/font-manager'
-import { nodeFontKeys } from '../../engine/fonts/node-fonts'
 import { boxAroundText } from '../../engine/render/text/text-box'
+import { missingFaces } from '../fonts/missing-faces'
 import type { LayerDocumentAdapter } from './adapter'
 
 type MeasureText = (node: SceneNode, maxWidth: number) => Size | null
@@ -63,16 +62,9 @@ export function fitLayerText(
   return changed
 }
 
-/**
- * A fit is saved, so it must not be made with a substitute. The renderer reports a font as loaded
- * even when another weight, or the fallback family for a machine font, stands in for it.
- */
+/** A fit is saved, so it must not be made with a substitute. */
 function hasOwnFaces(node: SceneNode): boolean {
-  return nodeFontKeys(node).every(
-    ([family, style]) =>
-      fontManager.localRenderingFamily(family) === family &&
-      fontManager.isStyleLoaded(family, style),
-  )
+  return missingFaces(node).length === 0
 }
 
 function fitToBox(node: SceneNode, shrinkOnly: boolean, measure: MeasureText): NodeChanges | null {

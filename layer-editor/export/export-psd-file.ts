@@ -6,7 +6,6 @@ import { exportPsd } from './psd/export-psd'
 import { psdFileName } from './psd/psd-file-name'
 import { runExport } from './run-export'
 import { surfaceOptions } from './surface-options'
-import { waitForFonts } from './wait-for-fonts'
 
 const DOWNLOAD_URL_LIFETIME_MS = 60_000
 
@@ -16,7 +15,6 @@ export function exportPsdFile(island: Island, surface: Surface): Promise<void> {
     const { adapter, currentDocument } = island.store.getState()
     const { width, height } = currentDocument.canvas
     // The export copies the graph, so the boxes must hold their text by then.
-    await waitForFonts(island.editor, adapter.graph, adapter.frameId)
     fitTextNow(island)
     const options = surfaceOptions(island, surface)
     const blob = await exportPsd(island.editor, adapter, width, height, options)

@@ -5,6 +5,7 @@ import { fontManager } from '../../engine/fonts/font-manager'
 import { loadTestFonts } from '../../engine/fonts/testing/test-fonts'
 import { downloadUrl } from '../../renderer/api/client/download-url'
 import { assetContentUrl } from '../document/layer-asset-url'
+import { localFontId } from '../fonts/local-font-id'
 import { editingLocked } from '../island/gates'
 import { alertText } from '../island/notice'
 import { saveIfDirty } from '../island/sync/save-if-dirty'
@@ -19,7 +20,7 @@ import {
   TEXT_GROUP,
   textLayer,
 } from '../testing/layer-documents'
-import { openIsland } from '../testing/open-island'
+import { fakeScreen, openIsland } from '../testing/open-island'
 import {
   composePsdLayers,
   differingShare,
@@ -237,6 +238,31 @@ describe('text whose font is not loaded yet', () => {
     opened.editor.graph.updateNode('text', { fontFamily, fontSize: 40, visible })
     return opened
   }
+
+  test.each(['png', 'psd'] as const)(
+    'is named before the %s is written without it',
+    async (format) => {
+      stubWorker()
+      const { island, images } = await openWithLateFont(localFontId('Uninstalled'), true)
+      const screen = fakeScreen()
+      island.screen = screen
+      const writeFile = () =>
+        format === 'psd'
+          ? exportPsdFile(island, 'reconstructed')
+          : exportImage(island, format, 'reconstructed')
+      screen.confirm.mockResolvedValueOnce(false)
+      await writeFile()
+      const writtenCount = () => images.length + vi.mocked(downloadUrl).mock.calls.length
+      expect(screen.confirm).toHaveBeenCalledWith(expect.stringContaining('“HHH”（Uninstalled）'))
+      expect([writtenCount(), editingLocked(island)]).toEqual([0, false])
+      await writeFile()
+      expect(writtenCount()).toBe(1)
+
+      island.editor.graph.updateNode('text', { fontFamily: `Later ${format}` })
+      await writeFile()
+      expect(screen.confirm).toHaveBeenCalledTimes(2)
+    },
+  )
 
   test('is in the PNG', async () => {
     const { island, images } = await openWithLateFont('Late', true)

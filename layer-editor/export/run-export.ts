@@ -8,9 +8,11 @@ import { applyViewVisibility } from '../island/structure/apply-view-visibility'
 import { ensureSourceEditGroup } from '../island/structure/source-edit-group'
 import { ensureSaved } from '../island/sync/ensure-saved'
 import { loadBackgrounds } from '../island/sync/load-backgrounds'
+import { confirmReplacedFonts } from './confirm-replaced-fonts'
 import type { ImageFormat } from './encode-image'
 import { surfaceOptions } from './surface-options'
 import { requireReadableImages } from './unreadable-images'
+import { waitForFonts } from './wait-for-fonts'
 import { yieldToEventLoop } from './yield-to-event-loop'
 
 export type ExportFormat = ImageFormat | 'psd'
@@ -32,8 +34,11 @@ export async function runExport(
     if (!(await ensureSaved(island)) || island.disposed) return
     await loadBackgrounds(island)
     await showSurface(island, surface)
-    await requireExportedImages(island, format, surface)
-    await writeFile()
+    const layers = exportedLayers(island, format, surface)
+    await requireReadableImages(island, layers, surfaceOptions(island, surface).nodeNameOverrides)
+    await island.localFontsLoad
+    await waitForFonts(island.editor, island.editor.graph, island.store.getState().adapter.frameId)
+    if (await confirmReplacedFonts(island, layers)) await writeFile()
   } catch (error) {
     showError(island, error)
   } finally {
@@ -52,18 +57,14 @@ async function showSurface(island: Island, surface: Surface): Promise<void> {
   await yieldToEventLoop()
 }
 
-/** Rejects if an exported layer's image is unreadable. A PSD also exports the hidden layers. */
-function requireExportedImages(
-  island: Island,
-  format: ExportFormat,
-  surface: Surface,
-): Promise<void> {
+/** The layers in the file. A PSD also has the hidden ones. */
+function exportedLayers(island: Island, format: ExportFormat, surface: Surface): SceneNode[] {
   const { graph, frameId } = island.store.getState().adapter
-  const { excludedNodeIds = [], nodeNameOverrides } = surfaceOptions(island, surface)
+  const { excludedNodeIds = [] } = surfaceOptions(island, surface)
   const layersIn = (parentId: NodeId): SceneNode[] =>
     graph
       .getChildren(parentId)
       .filter(({ id, visible }) => (format === 'psd' ? !excludedNodeIds.includes(id) : visible))
       .flatMap((layer) => [layer, ...layersIn(layer.id)])
-  return requireReadableImages(island, layersIn(frameId), nodeNameOverrides)
+  return layersIn(frameId)
 }

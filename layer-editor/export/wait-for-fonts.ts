@@ -12,7 +12,7 @@ export async function waitForFonts(editor: Editor, graph: SceneGraph, id: NodeId
   const { nodes } = await loadNodeFonts(graph, [id])
   // Shaping may find further missing glyphs; asking for the readiness starts their loads.
   const isPending = (node: SceneNode) =>
-    requireRenderer(editor).nodeFontReadiness(node) === 'pending'
+    node.type === 'TEXT' && requireRenderer(editor).nodeFontReadiness(node) === 'pending'
   while (nodes.some(isPending)) {
     await new Promise((resolve) => setTimeout(resolve, POLL_INTERVAL_MS))
   }

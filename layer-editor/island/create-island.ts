@@ -28,6 +28,7 @@ export function createIsland({ initialDocument, initialAdapter, ...inputs }: Isl
     zoomSettleTimer: undefined,
     styleChangeToken: 0,
     localFonts: null,
+    localFontsLoad: Promise.resolve(),
     localFontEpoch: 0,
   }
   updateProtectedNodeIds(island)

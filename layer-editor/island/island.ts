@@ -107,6 +107,8 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
   styleChangeToken: number
   /** Null while machine fonts are off. */
   localFonts: LocalFonts | null
+  /** Settles once the machine faces that the document uses are loaded. Never rejects. */
+  localFontsLoad: Promise<unknown>
   /** Rises whenever machine fonts are switched, and at teardown. */
   localFontEpoch: number
 }

@@ -5,6 +5,7 @@ import { applyViewVisibility } from './structure/apply-view-visibility'
 import { adoptPreSeparationOverlays } from './structure/source-edit-group'
 import { saveIfDirty } from './sync/save-if-dirty'
 import { runTextFit } from './text/run-text-fit'
+import { restoreLocalFonts } from './text/toggle-local-fonts'
 import { markDocumentDirty } from './tracking'
 import { fitWorkspace } from './workspace/fit-workspace'
 
@@ -16,6 +17,7 @@ export async function startIsland(island: Island, screen: IslandScreen | null): 
   island.screen = screen
   const autosave = setInterval(() => void saveIfDirty(island), AUTOSAVE_INTERVAL_MS)
   island.cleanups.push(() => clearInterval(autosave))
+  void restoreLocalFonts(island)
   const shown = showDocument(island).catch((error) => showError(island, error))
   for (const feature of island.features) feature.start?.()
   await shown

@@ -11,6 +11,7 @@ import {
 } from '../../text-style/text-style-summary'
 import { canEditSelection } from '../gates'
 import type { Island } from '../island'
+import { showNotice } from '../notice'
 import { selectedNode } from '../selection'
 import { applyTextStyle } from './apply-text-style'
 import { fontState } from './font-lists'
@@ -94,7 +95,9 @@ async function loadAndApply(
 ): Promise<void> {
   const node = selectedNode(island)
   const isLoaded = node && (await ensureFaceLoaded(island, node, info, face, isCurrent))
-  if (isLoaded && isCurrent()) applyTextStyle(island, change, label)
+  if (!isLoaded || !isCurrent()) return
+  showNotice(island, '')
+  applyTextStyle(island, change, label)
 }
 
 function isItalic(summary: TextStyleSummary): boolean {

@@ -46,7 +46,10 @@ export function watchDocumentLocalFaces(island: Island): () => void {
     const keys = listKeys()
     if (keys === knownKeys) return
     knownKeys = keys
-    void reloadDocumentLocalFaces(island, island.localFontEpoch)
+    island.localFontsLoad = Promise.all([
+      island.localFontsLoad,
+      reloadDocumentLocalFaces(island, island.localFontEpoch),
+    ])
   })
 }
 

@@ -59,7 +59,7 @@ export async function ensureFaceLoaded(
   const name = parseLocalFontId(family)
   const report = (isLoaded: boolean, failureText: string) => {
     if (!isCurrent()) return false
-    showNotice(island, isLoaded ? '' : failureText)
+    if (!isLoaded) showNotice(island, failureText)
     return isLoaded
   }
   if (name === null) {

@@ -19,9 +19,9 @@ afterEach(() => void vi.unstubAllGlobals())
 
 async function openText(family: string, queryLocalFonts: unknown = async () => FACES) {
   const text = textLayer('text', 'Text', { font: { ...layerFont(20), family } })
+  vi.stubGlobal('window', { queryLocalFonts })
   const opened = await openIsland(layerDocument({ nodes: [text] }))
   opened.editor.select(['text'])
-  vi.stubGlobal('window', { queryLocalFonts })
   return opened
 }
 
@@ -42,6 +42,28 @@ test("the document's faces are loaded while machine fonts are on, also those of 
   expect(isUsable('Bold')).toBe(true)
   await disposeIsland(island)
   expect(isUsable('Bold')).toBe(false)
+})
+
+test('machine fonts that were left on are back in the next session', async () => {
+  const storage = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, value: string) => storage.set(key, value),
+  })
+  for (const [switchedOn, expected] of [
+    [true, true],
+    [false, false],
+  ] as const) {
+    const { island } = await openText(SERIF)
+    await toggleLocalFonts(island, switchedOn)
+    await disposeIsland(island)
+    expect(isUsable('Regular')).toBe(false)
+
+    const reopened = await openText(SERIF)
+    await reopened.island.localFontsLoad
+    expect([reopened.state().localFontsEnabled, isUsable('Regular')]).toEqual([expected, expected])
+    await disposeIsland(reopened.island)
+  }
 })
 
 test('a family without a usable file leaves the text unchanged', async () => {

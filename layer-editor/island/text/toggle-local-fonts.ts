@@ -1,14 +1,17 @@
 import { fontManager } from '../../../engine/fonts/font-manager'
 import { LocalFontStore } from '../../fonts/local-font-store'
 import type { Island } from '../island'
+import { showNotice } from '../notice'
 import {
   refreshTextRendering,
   reloadDocumentLocalFaces,
   watchDocumentLocalFaces,
 } from './document-local-faces'
+import { readLocalFontsSetting, storeLocalFontsSetting } from './local-fonts-setting'
 
-/** Call straight from the switch's click: listing fonts needs a user activation. Never rejects. */
+/** Call straight from the switch's click: the browser may ask for permission. Never rejects. */
 export async function toggleLocalFonts(island: Island, on: boolean): Promise<void> {
+  storeLocalFontsSetting(on)
   disableLocalFonts(island)
   refreshTextRendering(island)
   if (!on) return island.store.setState({ fontSearchText: '' })
@@ -17,16 +20,33 @@ export async function toggleLocalFonts(island: Island, on: boolean): Promise<voi
     return island.onNotify(text, 'error')
   }
 
+  showNotice(island, '')
+  await loadLocalFonts(island, (text) => island.onNotify(text, 'error'))
+}
+
+/** Switches machine fonts on at start-up if the user last had them on. Never rejects. */
+export async function restoreLocalFonts(island: Island): Promise<void> {
+  if (readLocalFontsSetting() && window.queryLocalFonts) await loadLocalFonts(island)
+}
+
+function loadLocalFonts(island: Island, onFailure?: (text: string) => void): Promise<unknown> {
+  island.store.setState({ localFontsLoading: true })
+  island.localFontsLoad = listLocalFonts(island, onFailure)
+  return island.localFontsLoad
+}
+
+async function listLocalFonts(island: Island, onFailure?: (text: string) => void): Promise<void> {
   const epoch = island.localFontEpoch
-  island.store.setState({ localFontsLoading: true, noticeText: '' })
   try {
-    const faces = await window.queryLocalFonts()
-    if (island.localFontEpoch === epoch) await enableLocalFonts(island, new LocalFontStore(faces))
+    const faces = await window.queryLocalFonts!()
+    if (island.localFontEpoch !== epoch) return
+    if (faces.length === 0) onFailure?.('没有读取到可用的本机字体。')
+    await enableLocalFonts(island, new LocalFontStore(faces))
   } catch {
     if (island.localFontEpoch !== epoch) return
     disableLocalFonts(island)
     refreshTextRendering(island)
-    island.onNotify('未获得本机字体访问权限；需要时可以再次开启。', 'error')
+    onFailure?.('未获得本机字体访问权限；需要时可以再次开启。')
   }
 }
 
@@ -55,6 +75,5 @@ async function enableLocalFonts(island: Island, store: LocalFontStore): Promise<
     localFontsLoading: false,
     localFontEntries: store.entries,
   })
-  if (store.entries.length === 0) island.onNotify('没有读取到可用的本机字体。', 'error')
-  else await reloadDocumentLocalFaces(island, island.localFontEpoch)
+  await reloadDocumentLocalFaces(island, island.localFontEpoch)
 }
