@@ -1,6 +1,7 @@
 import { lazy, Suspense } from 'react'
 import { Navigate, Route, Routes } from 'react-router'
 import { SidebarHistoryProvider } from '../shell/frame/sidebar/sidebar-history-provider'
+import { WorkspaceSessionProvider } from '../workspace/controller/workspace-session'
 import { DesktopIndexPage } from '../workspace/home/desktop-index-page'
 import { AuthGate } from './auth-gate'
 import { DesktopLoginPage } from './login-page'
@@ -33,26 +34,28 @@ export function AppRoutes() {
   useRuntimeClasses()
   return (
     <SidebarHistoryProvider>
-      <Suspense>
-        <Routes>
-          <Route path="/login" element={<DesktopLoginPage />} />
-          <Route element={<AuthGate />}>
-            <Route element={<PageErrorBoundary />}>
-              <Route path="/index" element={<DesktopIndexPage />} />
-              <Route path="/agent" element={<AgentWorkspace />} />
-              <Route path="/discover" element={<DesktopDiscoverPage />} />
-              <Route path="/home/tools/layer-editor" element={<LayerToolGuidePage />} />
-              <Route path="/models" element={<ImageModelsPage />} />
-              <Route
-                path="/agent/layer-editor/project/:projectId"
-                element={<LayerEditorRouteFrame blankProject />}
-              />
-              <Route path="/agent/layer-editor/:documentId" element={<LayerEditorRouteFrame />} />
+      <WorkspaceSessionProvider>
+        <Suspense>
+          <Routes>
+            <Route path="/login" element={<DesktopLoginPage />} />
+            <Route element={<AuthGate />}>
+              <Route element={<PageErrorBoundary />}>
+                <Route path="/index" element={<DesktopIndexPage />} />
+                <Route path="/agent" element={<AgentWorkspace />} />
+                <Route path="/discover" element={<DesktopDiscoverPage />} />
+                <Route path="/home/tools/layer-editor" element={<LayerToolGuidePage />} />
+                <Route path="/models" element={<ImageModelsPage />} />
+                <Route
+                  path="/agent/layer-editor/project/:projectId"
+                  element={<LayerEditorRouteFrame blankProject />}
+                />
+                <Route path="/agent/layer-editor/:documentId" element={<LayerEditorRouteFrame />} />
+              </Route>
             </Route>
-          </Route>
-          <Route path="*" element={<Navigate to="/index" replace />} />
-        </Routes>
-      </Suspense>
+            <Route path="*" element={<Navigate to="/index" replace />} />
+          </Routes>
+        </Suspense>
+      </WorkspaceSessionProvider>
     </SidebarHistoryProvider>
   )
 }

@@ -6,7 +6,7 @@ import { DesktopApiError } from '../client/desktop-api-error'
 import { parseResponse } from '../client/parse-response'
 
 const CurrentUserSchema = openObject({
-  id: v.fallback(v.string(), ''),
+  id: v.fallback(v.pipe(v.union([v.string(), v.number()]), v.transform(String)), ''),
   display_name: v.fallback(v.string(), ''),
   avatar_url: maybeString,
   is_vip: v.fallback(v.boolean(), false),

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Control } from '../../../local-service/control/control'
 import { saveAgentDraft } from '../composer/drafts/agent-draft'
+import { createUnsentWorkStore } from '../composer/drafts/unsent-work-store'
 import { localConversation } from './selectors/project'
 import { openWorkspace, startTestHost } from './testing/open-test-workspace'
 
@@ -70,16 +71,18 @@ test('a rejected brief is restored, and a lost response creates only one project
   expect(new Set(sent.map(idempotencyKey)).size).toBe(1)
 })
 
-test('late responses affect only their own project, and no input is lost', async () => {
+test('late responses affect only their own project, and each project keeps its input', async () => {
   const { control } = await startTestHost()
-  const first = control.seedProject({ state: 'directions' }).project.id
+  const first = control.seedProject({ state: 'directions', project: { name: '茶礼' } }).project.id
   const second = control.seedProject({ state: 'directions' }).project.id
   const { controller, operations, until, state } = openWorkspace(`/agent?project_id=${first}`)
   const visit = async (id: string) => {
     controller.visit(`/agent?project_id=${id}`)
     await until((current) => current.runtime.project?.id === id)
   }
-  await until((current) => current.runtime.project)
+  const { runtime } = await until((current) => current.runtime.project)
+  const [direction] = runtime.project!.directions!
+  operations.editPlanPrompt(direction!.id, direction!.image_plans![0]!, 1, '标题“明前”')
 
   const release = control.holdNext(MESSAGES)
   operations.editComposerText('第一句')
@@ -94,12 +97,35 @@ test('late responses affect only their own project, and no input is lost', async
 
   await visit(first)
   expect(state().runtime.project?.messages?.at(-2)?.content_text).toBe('第一句')
-  control.failNext({ ...MESSAGES, status: 500 })
+  expect(state().promptDrafts[`${direction!.id}:1`]).toBe('标题“明前”')
+  control.failNext({ ...MESSAGES, status: 500, message: '服务繁忙。' })
+  operations.editComposerText('第二句')
   const rejected = operations.sendComposer()
   const visited = visit(second)
   await Promise.all([rejected, visited])
-  expect(state()).toMatchObject({ composerText: '', toast: { kind: 'error' } })
-  operations.editComposerText('新的话')
+  const toast = { kind: 'error', message: '服务繁忙。内容已放回项目“茶礼”。' }
+  expect(state()).toMatchObject({ composerText: '写到一半', toast })
   await visit(first)
-  expect(state().composerText).toBe('写到一半\n新的话')
+  expect(state().composerText).toBe('第二句')
+})
+
+test('a brief that fails on another page returns to the home page and is sent from there', async () => {
+  const { control } = await startTestHost()
+  saveAgentDraft({ brief: BRIEF, designerId: 'mobai', targetImageCount: 3 })
+  control.failNext({ path: '/api/v2/projects/from-brief', status: 503, message: '服务繁忙。' })
+  const { controller, open, until, toastsElsewhere, unsentWork } = openWorkspace()
+  await until(({ requests }) => requests.length)
+  controller.stop()
+  await until(({ requests }) => requests.length === 0)
+  expect(toastsElsewhere).toMatchObject([{ message: '服务繁忙。内容已放回“新建项目”。' }])
+  const failed = { composerText: BRIEF, designerId: 'mobai', imageCount: 3 }
+  expect(unsentWork.getState().brief).toMatchObject(failed)
+  // Also after a restart.
+  expect(createUnsentWorkStore('user').getState().brief).toMatchObject(failed)
+  expect(createUnsentWorkStore('someone else').getState().brief.composerText).toBe('')
+
+  saveAgentDraft({ brief: BRIEF, designerId: 'mobai', targetImageCount: 3 })
+  open('/agent')
+  await until((current) => current.runtime.project)
+  expect(unsentWork.getState().brief.composerText).toBe('')
 })

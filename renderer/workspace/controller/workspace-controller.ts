@@ -1,12 +1,15 @@
 import type { QueryClient } from '@tanstack/react-query'
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import { clearRecoveryState } from '../composer/drafts/stored-recovery'
+import type { UnsentWork } from '../composer/drafts/unsent-work'
+import { readModelChoice } from '../composer/models/model-choice'
 import { reportFinishedGeneration } from './actions/local-jobs'
 import type { WorkspaceOperations } from './bind-operations'
 import { bindOperations } from './bind-operations'
-import { initialState } from './state/initial-state'
+import { INITIAL_STATE } from './state/initial-state'
+import { queryParameter } from './state/query-parameter'
 import { NEW_BRIEF, type Workspace } from './state/workspace'
-import type { WorkspaceState } from './state/workspace-state'
+import type { WorkspaceState, WorkspaceToast } from './state/workspace-state'
+import { applyDesigners, sendPendingDraft } from './sync/apply-designers'
 import { saveStateForUpdate } from './sync/save-state-for-update'
 import {
   type PageVisibility,
@@ -17,13 +20,15 @@ import {
   subscribeToLocalSubmissions,
   subscribeToSharedQueries,
 } from './sync/subscribe-to-shared-queries'
-import { openPath } from './updates/open-project'
+import { leaveProject, openPath } from './updates/open-project'
+import { storeOpenDraft } from './updates/project-draft'
 
 export interface AgentWorkspaceController {
   readonly store: StoreApi<WorkspaceState>
   readonly operations: WorkspaceOperations
-  /** Subscribes to the service and the host until `stop`. A stopped controller can restart. */
-  start(): void
+  /** Opens the path and subscribes to the service and the host until `stop`. */
+  start(path: string, navigate: (path: string) => void): void
+  /** Pending requests go on, and what they bring is there at the next `start`. */
   stop(): void
   /** Must be called when the page's path or query changes. */
   visit(path: string): void
@@ -31,41 +36,56 @@ export interface AgentWorkspaceController {
 
 interface WorkspaceControllerOptions {
   readonly queryClient: QueryClient
-  /** The page's path and query. */
-  readonly path: string
-  readonly navigate: (path: string) => void
+  readonly unsentWork: StoreApi<UnsentWork>
   readonly page: PageVisibility
+  /** Shows a toast while the user is on another page. */
+  readonly showToastElsewhere: (toast: WorkspaceToast) => void
 }
 
 /** The workspace's state and behavior, independent of the UI. */
 export function createWorkspaceController(
   options: WorkspaceControllerOptions,
 ): AgentWorkspaceController {
-  const { queryClient, page } = options
-  let { path } = options
+  const { queryClient, unsentWork, page, showToastElsewhere } = options
+  let visited: { path: string; navigate: (path: string) => void } | undefined
   let unsubscribers: (() => void)[] = []
 
-  const store = createStore<WorkspaceState>(() => initialState(path))
+  const store = createStore<WorkspaceState>(() => INITIAL_STATE)
   const workspace: Workspace = {
     store,
     queryClient,
-    navigate(target) {
-      if (unsubscribers.length > 0) options.navigate(target)
+    unsentWork,
+    isOpen: (projectId) => visited !== undefined && store.getState().projectId === projectId,
+    navigate: (path) => visited?.navigate(path),
+    showToast(toast) {
+      if (visited) store.setState({ toast })
+      else showToastElsewhere(toast)
     },
   }
 
   function onPrepareUpdate(event: Event) {
-    saveStateForUpdate(store.getState(), path, event)
+    if (visited) saveStateForUpdate(store.getState(), visited.path, event)
+  }
+
+  function open(path: string) {
+    openPath(workspace, path)
+    const { projectId, designers } = store.getState()
+    if (projectId === NEW_BRIEF && designers.length > 0) applyDesigners(workspace, designers)
   }
 
   return {
     store,
     operations: bindOperations(workspace),
-    start() {
-      // Recovery state is cleared here, not on creation: React may run the state initializer twice.
-      if (store.getState().restored) clearRecoveryState()
+    start(path, navigate) {
+      visited = { path, navigate }
+      const unsubscribeFromDraft = store.subscribe((state, previous) => {
+        if (state.projectId === previous.projectId) storeOpenDraft(workspace, state, previous)
+      })
+      store.setState({ modelChoice: readModelChoice() })
+      open(path)
       page.document.addEventListener('orvanta:update-prepare', onPrepareUpdate)
       unsubscribers = [
+        unsubscribeFromDraft,
         () => page.document.removeEventListener('orvanta:update-prepare', onPrepareUpdate),
         subscribeToOpenProject(workspace, page),
         subscribeToLocalSubmissions(workspace),
@@ -75,10 +95,14 @@ export function createWorkspaceController(
     stop() {
       for (const unsubscribe of unsubscribers) unsubscribe()
       unsubscribers = []
+      leaveProject(workspace)
+      visited = undefined
     },
-    visit(newPath) {
-      path = newPath
-      openPath(workspace, path)
+    visit(path) {
+      if (visited) visited.path = path
+      if (workspace.isOpen(queryParameter(path, 'project_id'))) return
+      leaveProject(workspace)
+      open(path)
     },
   }
 }
@@ -101,10 +125,10 @@ function subscribeToOpenProject(workspace: Workspace, page: PageVisibility): () 
   switchTo(store.getState().projectId)
   const unsubscribeFromStore = store.subscribe((state, previous) => {
     if (state.projectId !== previous.projectId) switchTo(state.projectId)
+    // A brief waits until the one before it has been accepted.
+    if (state.requests !== previous.requests) sendPendingDraft(workspace)
     const changed =
-      state.runtime.project !== previous.runtime.project ||
-      state.localJobs !== previous.localJobs ||
-      state.localImages !== previous.localImages
+      state.runtime.project !== previous.runtime.project || state.localJobs !== previous.localJobs
     if (changed) void reportFinishedGeneration(workspace)
   })
   return () => {

@@ -1,29 +1,38 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { type ReactNode, useLayoutEffect, useState } from 'react'
+import { type ReactNode, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useLocationPath } from '../../shell/frame/use-location-path'
 import { WorkspaceContext } from './use-workspace'
 import { createWorkspaceController } from './workspace-controller'
+import { useWorkspaceSession } from './workspace-session'
 
-/** Creates the workspace controller and runs it while mounted. */
+/** Runs the workspace controller while mounted. The session keeps it for the next visit. */
 export function WorkspaceProvider({ children }: { children: ReactNode }) {
   const queryClient = useQueryClient()
+  const session = useWorkspaceSession()
   const navigate = useNavigate()
   const path = useLocationPath()
-  const [controller] = useState(() =>
-    createWorkspaceController({
+  const [isStarted, setStarted] = useState(false)
+  const [controller] = useState(() => {
+    session.controller ??= createWorkspaceController({
       queryClient,
-      path,
-      navigate,
+      unsentWork: session.unsentWork,
       page: { document, window },
-    }),
+      showToastElsewhere: (toast) => session.toast.setState({ toast }),
+    })
+    return session.controller
+  })
+  // The new project replaces the address of its brief, to which there is no way back.
+  const start = useEffectEvent(() =>
+    controller.start(path, (target) => void navigate(target, { replace: true })),
   )
   // The controller starts in a layout effect, so that the first paint has the cached data.
   useLayoutEffect(() => {
-    controller.start()
+    start()
+    setStarted(true)
     return controller.stop
   }, [controller])
   useLayoutEffect(() => controller.visit(path), [controller, path])
 
-  return <WorkspaceContext value={controller}>{children}</WorkspaceContext>
+  return <WorkspaceContext value={controller}>{isStarted && children}</WorkspaceContext>
 }

@@ -1,8 +1,6 @@
-import { type SyntheticEvent, useRef, useState } from 'react'
+import { type SyntheticEvent, useRef } from 'react'
 import { useNavigate } from 'react-router'
 import { useDesktopEnvironment } from '../../api/queries/desktop-environment'
-import type { ImageCount } from '../../api/records/image-spec'
-import type { ProjectAsset } from '../../api/records/project-asset'
 import { resolveAvatarUrl } from '../../images/image-url'
 import { InlineAlert } from '../../ui/feedback/inline-alert'
 import { assetThumbnailUrl } from '../composer/attachments/asset-thumbnail-url'
@@ -12,13 +10,15 @@ import { uploadAttachment } from '../composer/attachments/upload-attachment'
 import { useAttachmentUploadQueue } from '../composer/attachments/use-attachment-upload-queue'
 import { DesignComposer } from '../composer/design-composer'
 import { saveAgentDraft } from '../composer/drafts/agent-draft'
+import { EMPTY_BRIEF } from '../composer/drafts/unsent-work'
+import { useBriefDraft } from '../composer/drafts/use-unsent-work'
 import { useModelChoice } from '../composer/models/use-model-choice'
 import { DesignerPicker } from '../composer/pickers/designer-picker'
 import { ModelPicker } from '../composer/pickers/model-picker'
 import { SendButton } from '../composer/send-button'
 import { useTypingPlaceholder } from '../composer/use-typing-placeholder'
 import './home-brief.css'
-import { briefImageSpec, UNTOUCHED_IMAGE_SPEC } from './home-image-spec'
+import { briefImageSpec } from './home-image-spec'
 import { HomeImageSpecControl } from './home-image-spec-control'
 import { useHomeDesigners } from './use-home-designers'
 
@@ -28,19 +28,19 @@ const DEFAULT_OPENING_MESSAGE = '先告诉我你的商品、风格和用途，�
 export function HomeBrief() {
   const navigate = useNavigate()
   const apiBaseUrl = useDesktopEnvironment().data?.apiBaseUrl ?? ''
-  const designers = useHomeDesigners()
+  const { brief, changeBrief } = useBriefDraft()
+  const { composerText: text, composerAssets: assets, imageSpec, imageCount: count } = brief
+  const designers = useHomeDesigners(brief.designerId, (designerId) =>
+    changeBrief(() => ({ designerId })),
+  )
   const designer = designers.selected
   const model = useModelChoice()
-  const [text, setText] = useState('')
-  const [assets, setAssets] = useState<readonly ProjectAsset[]>([])
-  const [imageSpec, setImageSpec] = useState(UNTOUCHED_IMAGE_SPEC)
-  const [count, setCount] = useState<ImageCount>('auto')
   const fileInput = useRef<HTMLInputElement>(null)
 
   const uploads = useAttachmentUploadQueue('desktop-index', async (file) => {
     try {
       const asset = await uploadAttachment(file)
-      setAssets((attached) => [...attached, asset])
+      changeBrief(({ composerAssets }) => ({ composerAssets: [...composerAssets, asset] }))
     } catch (error) {
       console.warn(`${file.name} could not be uploaded.`, error)
       throw error
@@ -49,20 +49,20 @@ export function HomeBrief() {
 
   const openingMessage = designer?.opening_message?.trim() || DEFAULT_OPENING_MESSAGE
   const placeholder = useTypingPlaceholder([openingMessage], text === '')
-  const brief = text.trim()
-  const ready = brief !== '' && !uploads.busy && Boolean(designer?.id)
+  const ready = text.trim() !== '' && !uploads.busy && Boolean(designer?.id)
 
   function send(event: SyntheticEvent) {
     event.preventDefault()
     if (!ready) return
     saveAgentDraft({
-      brief,
+      brief: text.trim(),
       designerId: designer?.id,
       modelChoice: model.choice,
       targetImageCount: count,
       imageSpec: briefImageSpec(imageSpec),
       assets: assets.length > 0 ? [...assets] : undefined,
     })
+    changeBrief(() => EMPTY_BRIEF)
     void navigate('/agent')
   }
 
@@ -84,7 +84,7 @@ export function HomeBrief() {
       </p>
       <DesignComposer
         value={text}
-        onChange={setText}
+        onChange={(composerText) => changeBrief(() => ({ composerText }))}
         onSubmit={send}
         inputLabel="首页需求输入"
         placeholder={placeholder}
@@ -95,7 +95,11 @@ export function HomeBrief() {
             assets={assets}
             uploading={uploads.busy}
             onUpload={() => fileInput.current?.click()}
-            onRemove={(id) => setAssets((attached) => attached.filter((asset) => asset.id !== id))}
+            onRemove={(id) =>
+              changeBrief(({ composerAssets }) => ({
+                composerAssets: composerAssets.filter((asset) => asset.id !== id),
+              }))
+            }
             resolveAssetUrl={(asset) => assetThumbnailUrl(asset, apiBaseUrl)}
           />
         }
@@ -104,9 +108,9 @@ export function HomeBrief() {
         <div className="composer-bar">
           <HomeImageSpecControl
             spec={imageSpec}
-            onSpecChange={setImageSpec}
+            onSpecChange={(spec) => changeBrief(() => ({ imageSpec: spec }))}
             count={count}
-            onCountChange={setCount}
+            onCountChange={(imageCount) => changeBrief(() => ({ imageCount }))}
             modelChoice={model.choice}
           />
           <div className="composer-bar-end">

@@ -24,6 +24,16 @@ export const UNTOUCHED_IMAGE_SPEC: HomeImageSpec = {
   touched: false,
 }
 
+export function homeImageSpec(spec: ImageSpec, touched: boolean): HomeImageSpec {
+  return {
+    tier: spec.image_resolution_tier,
+    ratio: spec.image_aspect_ratio,
+    width: String(spec.image_width ?? ''),
+    height: String(spec.image_height ?? ''),
+    touched,
+  }
+}
+
 export function chooseTierAndRatio(
   tier: ImageResolutionTier,
   ratio: ImageAspectRatio,

@@ -4,8 +4,8 @@ import { useDesigners } from '../../api/queries/designers'
 import { fetchFavoriteDesigners, fetchRecommendedDesigners } from '../../api/workspace-api'
 
 /** The designer picker's props; the service's default designer is selected initially. */
-export function useHomeDesigners() {
-  const [selectedId, setSelectedId] = useState('')
+export function useHomeDesigners(chosenId: string, onSelect: (id: string) => void) {
+  const [initialId, setInitialId] = useState('')
   const all = useDesigners()
   const recommended = useQuery({
     queryKey: ['desktop-homepage-recommended-designers'],
@@ -23,12 +23,13 @@ export function useHomeDesigners() {
   const defaultDesigner = recommended.isPending
     ? undefined
     : (featured.find((designer) => designer.is_default) ?? featured[0])
-  if (!selectedId && defaultDesigner?.id) setSelectedId(defaultDesigner.id)
+  if (!initialId && defaultDesigner?.id) setInitialId(defaultDesigner.id)
+  const selectedId = chosenId || initialId
 
   return {
     designers,
     selected: designers.find((designer) => designer.id === selectedId) ?? defaultDesigner,
-    onSelect: setSelectedId,
+    onSelect,
     loading: all.isFetching && !all.data,
     onRetry() {
       void recommended.refetch()

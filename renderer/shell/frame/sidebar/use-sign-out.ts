@@ -4,6 +4,7 @@ import { desktopClient } from '../../../api/client/desktop-client'
 import { CURRENT_USER_KEY } from '../../../api/queries/current-user'
 import { PROJECT_LIST_KEY } from '../../../api/queries/project-list'
 import { LOCAL_IMAGES_KEY, LOCAL_JOBS_KEY } from '../../../api/queries/query-keys'
+import { announceSignOut } from '../sign-out-event'
 
 const USER_QUERY_KEYS = [PROJECT_LIST_KEY, LOCAL_JOBS_KEY, LOCAL_IMAGES_KEY]
 
@@ -20,6 +21,7 @@ export function useSignOut(onDone: () => void) {
       await navigate('/login', { replace: true })
       queryClient.setQueryData(CURRENT_USER_KEY, null)
       for (const queryKey of USER_QUERY_KEYS) queryClient.removeQueries({ queryKey })
+      announceSignOut()
     },
   })
 }

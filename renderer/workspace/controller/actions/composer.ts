@@ -1,7 +1,9 @@
 import { isRevisionSource } from '../../composer/attachments/attachment-kinds'
 import { uploadAttachment } from '../../composer/attachments/upload-attachment'
+import type { ComposerDraft } from '../../composer/drafts/unsent-work'
 import { type ModelChoice, saveModelChoice } from '../../composer/models/model-choice'
 import type { Workspace } from '../state/workspace'
+import { changeStoredDraft } from '../updates/project-draft'
 import { markAssetsStale } from '../updates/query-cache'
 import { withoutRevision } from '../updates/revision-source'
 import { showError } from '../updates/toasts'
@@ -13,11 +15,11 @@ export async function uploadComposerFile(workspace: Workspace, file: File): Prom
   await trackRequest(workspace, 'uploadComposerFile', projectId, async () => {
     try {
       const asset = await uploadAttachment(file, projectId)
-      store.setState((state) =>
-        state.projectId === projectId
-          ? { composerAssets: [...state.composerAssets, asset] }
-          : state,
-      )
+      const attach = ({ composerAssets }: ComposerDraft) => ({
+        composerAssets: [...composerAssets, asset],
+      })
+      if (workspace.isOpen(projectId)) store.setState(attach)
+      else changeStoredDraft(workspace, projectId, attach)
       if (projectId) markAssetsStale(workspace, projectId)
     } catch (error) {
       showError(workspace, error)

@@ -62,6 +62,7 @@ export async function reportFinishedGeneration(workspace: Workspace): Promise<vo
   const job = lastGeneration(state.localJobs)
   if (!project || isRetired(state) || project.status === 'delivered') return
   if (job?.status !== 'succeeded' || state.reportedGenerations.includes(job.id)) return
+  if (isRequestPending(state, 'reportLocalGenerationComplete')) return
   store.setState(({ reportedGenerations }) => ({
     reportedGenerations: [...reportedGenerations, job.id],
   }))

@@ -1,3 +1,4 @@
+import { errorMessageText } from '../../../api/client/error-message-text'
 import type { ImageSpec } from '../../../api/records/image-spec'
 import type { Project } from '../../../api/records/project'
 import type { ProjectAsset } from '../../../api/records/project-asset'
@@ -46,8 +47,8 @@ export async function sendProjectMessage(
       }
       markAssetsStale(workspace, id)
     } catch (error) {
-      restoreInput(workspace, id, { text, assets })
       showError(workspace, error)
+      restoreInput(workspace, id, { text, assets }, errorMessageText(error))
       void refetchRuntime(workspace, id)
     }
     updateConversation(workspace, id, NO_PENDING_MESSAGES)

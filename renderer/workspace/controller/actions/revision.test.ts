@@ -33,7 +33,13 @@ test.each([
     failure: { path: '/api/v2/variants/:id/revise', status: 402, code: 'INSUFFICIENT_CREDITS' },
   },
   { model: 'local', failure: { path: '/v1/images/edits', status: 400 } },
-])('a revision that fails with $failure restores the draft', async ({ model, failure }) => {
+  {
+    model: 'server',
+    failure: { path: '/api/v2/variants/:id/revise', status: 503 },
+    isElsewhere: true,
+  },
+])('a revision that fails with $failure restores the draft', async (example) => {
+  const { model, failure, isElsewhere } = example
   const { control, service } = await startTestHost()
   const { id } = control.seedProject({ state: 'delivered', imageCount: 1 }).project
   const localProfile = await desktopClient.models.save({
@@ -43,7 +49,8 @@ test.each([
     apiKey: 'key',
     enabled: true,
   })
-  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  const path = `/agent?project_id=${id}`
+  const { controller, open, operations, until, state, toastsElsewhere } = openWorkspace(path)
   const { runtime } = await until((current) => current.apiBaseUrl && current.runtime.project)
   operations.chooseModel(model === 'local' ? localProfile.id : model)
   const variant = runtime.project!.variants![0]!
@@ -53,7 +60,13 @@ test.each([
   control.failNext(failure)
   const rejected = operations.sendComposer(submissionFor(variant.id))
   expect(state()).toMatchObject({ revision: undefined, annotations: [], composerText: '' })
+  if (isElsewhere) controller.stop()
   await rejected
+  if (isElsewhere) {
+    expect(toastsElsewhere).toHaveLength(1)
+    open(path)
+    await until((current) => current.runtime.project)
+  }
   expect(state()).toMatchObject({
     revision: { kind: 'variant', image: { id: variant.id } },
     annotations: [ARROW],
@@ -77,17 +90,28 @@ test.each([
   expect(state().revision).toBeUndefined()
 })
 
-test('beginning a revision clears the remark typed for another image', async () => {
+test('each image keeps its own unsent remark and arrows', async () => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'delivered', imageCount: 2 }).project
   const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
   const { runtime } = await until((current) => current.runtime.project)
   const [first, second] = runtime.project!.variants!
 
+  operations.editComposerText('整体亮一些')
   operations.beginVariantRevision(first!)
-  operations.editComposerText('标题大一点')
+  expect(state().composerText).toBe('整体亮一些')
+  operations.editRevision({ feedback: '标题大一点', annotations: [ARROW] })
   operations.beginVariantRevision(second!)
-  expect(state()).toMatchObject({ revision: { image: { id: second!.id } }, composerText: '' })
+  const revision = { image: { id: second!.id } }
+  expect(state()).toMatchObject({ revision, composerText: '', annotations: [] })
+  operations.beginVariantRevision(first!)
+  expect(state()).toMatchObject({ composerText: '标题大一点', annotations: [ARROW] })
+
+  // Looking at the conversation discards nothing.
+  operations.closeRevision()
+  expect(state()).toMatchObject({ composerText: '标题大一点', annotations: [] })
+  operations.beginVariantRevision(first!)
+  expect(state()).toMatchObject({ composerText: '标题大一点', annotations: [ARROW] })
 })
 
 test.each([

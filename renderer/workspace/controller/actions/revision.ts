@@ -12,6 +12,7 @@ import {
   hasNote,
   type ImageAnnotation,
 } from '../../annotations/image-annotation'
+import type { RevisionTarget } from '../../composer/drafts/unsent-work'
 import { SERVER_MODEL } from '../../composer/models/model-choice'
 import {
   annotationDisplayText,
@@ -22,7 +23,7 @@ import {
 import { localRevisions } from '../selectors/local-images'
 import { isRetired } from '../selectors/project'
 import type { Workspace } from '../state/workspace'
-import type { RevisionTarget, SentInput, WorkspaceState } from '../state/workspace-state'
+import type { SentInput, WorkspaceState } from '../state/workspace-state'
 import {
   addErrorMessage,
   createUserMessage,
@@ -31,8 +32,12 @@ import {
   updateConversation,
 } from '../updates/conversation'
 import { acceptRuntime } from '../updates/query-cache'
-import { restoreInput } from '../updates/restore-input'
-import { revisionSourceAsset, withoutRevision } from '../updates/revision-source'
+import { joinTexts, restoreInput } from '../updates/restore-input'
+import {
+  revisionSourceAsset,
+  withClosedRevision,
+  withoutRevision,
+} from '../updates/revision-source'
 import { showServerError } from '../updates/server-error'
 import { showToast } from '../updates/toasts'
 import { trackRequest } from '../updates/track-request'
@@ -55,11 +60,18 @@ export function beginRevision(workspace: Workspace, revision: RevisionTarget): v
     showToast(workspace, 'error', text)
     return
   }
-  workspace.store.setState({
-    revision,
-    annotations: [],
-    composerText: '',
-    composerAssets: [revisionSourceAsset(revision)],
+  workspace.store.setState((current) => {
+    const closed = withClosedRevision(current)
+    // A remark typed without an image is meant for the one chosen now.
+    const typed = current.revision ? '' : current.composerText
+    const { [revision.image.id]: draft, ...revisionDrafts } = closed.revisionDrafts
+    return {
+      revision,
+      revisionDrafts,
+      annotations: draft?.annotations ?? [],
+      composerText: joinTexts(draft?.feedback ?? '', typed),
+      composerAssets: [revisionSourceAsset(revision), ...closed.composerAssets],
+    }
   })
   updateConversation(workspace, project.id, { revisionError: '' })
   showToast(workspace, 'info', '可直接在图上批注，也可以补充整体修改意见。')
@@ -69,8 +81,9 @@ export function editRevision({ store }: Workspace, draft: AnnotationDraft): void
   store.setState({ composerText: draft.feedback, annotations: draft.annotations })
 }
 
+/** Keeps the arrows for when the image is revised again, and the remark in the composer. */
 export function closeRevision({ store }: Workspace): void {
-  store.setState(withoutRevision)
+  store.setState((state) => withClosedRevision({ ...state, composerText: '' }))
 }
 
 /** One revision request: the remark, the annotated arrows and their snapshot. */
@@ -202,7 +215,7 @@ function restoreRevisionDraft(
   sent: SentInput,
   error: unknown,
 ): void {
-  restoreInput(workspace, projectId, sent)
+  restoreInput(workspace, projectId, sent, errorMessageText(error))
   updateConversation(workspace, projectId, {
     ...NO_PENDING_MESSAGES,
     revisionError: errorMessageText(error),

@@ -3,13 +3,16 @@ import { errorMessageText } from '../../../api/client/error-message-text'
 import { projectPath } from '../../../api/page-paths'
 import { newBriefKey, postBrief } from '../../../api/workspace-api'
 import { clearAgentDraft } from '../../composer/drafts/agent-draft'
+import { EMPTY_BRIEF } from '../../composer/drafts/unsent-work'
+import { homeImageSpec } from '../../home/home-image-spec'
 import { CLOSED_ROUTING, currentDesignerId } from '../selectors/project'
 import { NEW_BRIEF, type Workspace } from '../state/workspace'
 import type { PendingBrief } from '../state/workspace-state'
 import { addRuntimeMessage, clearErrorMessages, updateConversation } from '../updates/conversation'
 import { openProject } from '../updates/open-project'
+import { changeStoredDraft } from '../updates/project-draft'
 import { acceptRuntime } from '../updates/query-cache'
-import { restoreInput } from '../updates/restore-input'
+import { EMPTY_COMPOSER, restoreInput } from '../updates/restore-input'
 import { showToast } from '../updates/toasts'
 import { trackRequest } from '../updates/track-request'
 
@@ -17,12 +20,13 @@ export async function submitBrief(workspace: Workspace, brief: PendingBrief): Pr
   const { store } = workspace
   // Reusing the key keeps a retry after a lost response from creating a second project.
   const key = store.getState().briefKey || newBriefKey()
-  store.setState({ briefKey: key })
+  const designerId = currentDesignerId(store.getState())
+  store.setState({ briefKey: key, briefContent: brief.content })
   await trackRequest(workspace, 'submitBrief', NEW_BRIEF, async () => {
     try {
       const runtime = await postBrief(
         {
-          designerId: currentDesignerId(store.getState()),
+          designerId,
           brief: brief.content,
           assetIds: brief.assets.map((asset) => asset.id),
           count: brief.count,
@@ -38,25 +42,63 @@ export async function submitBrief(workspace: Workspace, brief: PendingBrief): Pr
       acceptRuntime(workspace, runtime)
       acceptBriefResult(workspace, id)
     } catch (error) {
+      keepBriefOptions(workspace, brief, designerId)
       handleBriefFailure(workspace, brief, error)
     }
   })
 }
 
-/** Opens the new project, unless the user has opened another one in the meantime. */
+/** Opens the new project, unless the user has left or is about to send another brief. */
 function acceptBriefResult(workspace: Workspace, projectId: string): void {
   const { store } = workspace
-  if (store.getState().projectId === NEW_BRIEF) {
+  const { composerText, composerAssets, shouldSendDraft } = store.getState()
+  if (workspace.isOpen(NEW_BRIEF) && !shouldSendDraft) {
+    if (composerText || composerAssets.length > 0) {
+      // What was typed in the meantime is meant for this project.
+      changeStoredDraft(workspace, projectId, () => ({ composerText, composerAssets }))
+      store.setState(EMPTY_COMPOSER)
+    }
     openProject(workspace, projectId)
     workspace.navigate(projectPath(projectId))
   }
+  closeBriefConversation(workspace)
+  workspace.unsentWork.setState((work) =>
+    work.brief.composerText || work.brief.composerAssets.length > 0 ? work : { brief: EMPTY_BRIEF },
+  )
+}
+
+function closeBriefConversation({ store }: Workspace): void {
   store.setState(({ conversations: { [NEW_BRIEF]: _, ...conversations } }) => ({ conversations }))
+}
+
+/** Lets the home page show a failed brief with its own options, unless another one is typed there. */
+function keepBriefOptions(
+  { unsentWork }: Workspace,
+  { spec, useDesignerDefaultImageSpec, count: imageCount }: PendingBrief,
+  designerId: string,
+): void {
+  const imageSpec = homeImageSpec(spec, !useDesignerDefaultImageSpec)
+  unsentWork.setState((work) =>
+    work.brief.composerText
+      ? work
+      : { brief: { ...work.brief, designerId, imageSpec, imageCount } },
+  )
 }
 
 function handleBriefFailure(workspace: Workspace, brief: PendingBrief, error: unknown): void {
   const text = errorMessageText(error)
   const needsImage = error instanceof DesktopApiError && error.code === 'IMAGE_ASSET_REQUIRED'
-  restoreInput(workspace, NEW_BRIEF, { text: brief.content, assets: brief.assets })
+  const isOpen = workspace.isOpen(NEW_BRIEF)
+  if (isOpen) {
+    // Another draft may be waiting. The user should see what failed before it is sent.
+    workspace.store.setState({ shouldSendDraft: false })
+    clearAgentDraft()
+  }
+  restoreInput(workspace, NEW_BRIEF, { text: brief.content, assets: brief.assets }, text)
+  if (!isOpen) {
+    closeBriefConversation(workspace)
+    return
+  }
   updateConversation(workspace, NEW_BRIEF, { waitingMessage: undefined })
   clearErrorMessages(workspace, NEW_BRIEF)
   if (needsImage) {

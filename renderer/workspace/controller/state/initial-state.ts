@@ -1,57 +1,46 @@
-import { readAgentDraft } from '../../composer/drafts/agent-draft'
-import { readStoredRecoveryState } from '../../composer/drafts/stored-recovery'
-import { readModelChoice } from '../../composer/models/model-choice'
+import { EMPTY_PROJECT_DRAFT } from '../../composer/drafts/unsent-work'
+import { SERVER_MODEL } from '../../composer/models/model-choice'
 import { DEFAULT_IMAGE_SPEC } from '../../image-spec/normalize-image-spec'
 import { imageSpecState } from './image-spec-state'
-import { queryParameter } from './query-parameter'
+import { NEW_BRIEF } from './workspace'
 import type { WorkspaceState } from './workspace-state'
 
-/** Starts from the state saved before an update restart, or else from the home page's draft. */
-export function initialState(path: string): WorkspaceState {
-  const projectId = queryParameter(path, 'project_id')
-  const recovery = readStoredRecoveryState(path)
-  const draft = readAgentDraft()
-  return {
-    ...EMPTY_PROJECT_STATE,
-    projectId,
-    conversations: {},
-    requests: [],
-
-    designers: [],
-    capabilities: {},
-    modelProfiles: undefined,
-    apiBaseUrl: '',
-    localSubmissions: [],
-
-    composerText: recovery?.brief ?? draft?.brief ?? '',
-    composerAssets: recovery?.assets ?? (projectId ? [] : (draft?.assets ?? [])),
-    designerId: recovery?.designerId ?? draft?.designerId ?? queryParameter(path, 'designer_id'),
-    modelChoice: draft?.modelChoice || readModelChoice(),
-    ...imageSpecState(recovery?.imageSpec ?? draft?.imageSpec ?? DEFAULT_IMAGE_SPEC),
-    imageSpecTouched: Boolean(recovery ?? draft?.imageSpec),
-    imageSpecProjectId: '',
-    imageCount: recovery?.targetImageCount ?? draft?.targetImageCount ?? 'auto',
-    lastManualCount: 1,
-    unsupported4kNotice: false,
-
-    revision: undefined,
-    annotations: [],
-    toast: undefined,
-
-    restored: recovery !== undefined,
-    briefKey: '',
-    shouldSendDraft: !recovery && !projectId && Boolean(draft?.brief.trim()),
-    reportedGenerations: [],
-  }
-}
-
+/** What is loaded anew for every project. */
 export const EMPTY_PROJECT_STATE = {
+  ...EMPTY_PROJECT_DRAFT,
   runtime: { project: undefined, job: undefined, receivedAt: 0, fetching: false, failed: false },
   projectAssets: [],
   localJobs: [],
   localImages: [],
-  promptDrafts: {},
-  promptEditBase: undefined,
-  editablePromptKeys: {},
   appliedProject: undefined,
+  reportedGenerations: [],
 } as const satisfies Partial<WorkspaceState>
+
+export const INITIAL_STATE: WorkspaceState = {
+  ...EMPTY_PROJECT_STATE,
+  projectId: NEW_BRIEF,
+  conversations: {},
+  requests: [],
+
+  designers: [],
+  capabilities: {},
+  modelProfiles: undefined,
+  apiBaseUrl: '',
+  localSubmissions: [],
+
+  designerId: '',
+  modelChoice: SERVER_MODEL,
+  ...imageSpecState(DEFAULT_IMAGE_SPEC),
+  imageSpecTouched: false,
+  imageSpecProjectId: '',
+  imageCount: 'auto',
+  lastManualCount: 1,
+  unsupported4kNotice: false,
+
+  toast: undefined,
+
+  restored: false,
+  briefKey: '',
+  briefContent: '',
+  shouldSendDraft: false,
+}

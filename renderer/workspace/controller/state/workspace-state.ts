@@ -5,16 +5,16 @@ import type { Designer } from '../../../api/records/designer'
 import type { RoutingEvaluation } from '../../../api/records/designer-routing'
 import type { GenerationCapabilities } from '../../../api/records/generation-capabilities'
 import type { ImageCount, ImageSpec } from '../../../api/records/image-spec'
-import type { ImageVariant } from '../../../api/records/image-variant'
 import type { Project } from '../../../api/records/project'
 import type { ProjectAsset } from '../../../api/records/project-asset'
 import type { WorkflowJob } from '../../../api/records/workflow-job'
 import type { ImageAnnotation } from '../../annotations/image-annotation'
+import type { ProjectDraft, RevisionTarget } from '../../composer/drafts/unsent-work'
 import type { ModelChoice } from '../../composer/models/model-choice'
 import type { RuntimeMessage } from '../../conversation/create-local-message'
 
 /** The state of the workspace page. Components read it through `selectors/`. */
-export interface WorkspaceState {
+export interface WorkspaceState extends ProjectDraft {
   /** The open project, which may still be loading; `NEW_BRIEF` for a new brief. */
   readonly projectId: string
   readonly runtime: RuntimeState
@@ -34,9 +34,6 @@ export interface WorkspaceState {
   /** Local generations being submitted to the host, by this page or an earlier one. */
   readonly localSubmissions: readonly LocalSubmission[]
 
-  /** The message being typed, or the remark on the image being revised. */
-  readonly composerText: string
-  readonly composerAssets: readonly ProjectAsset[]
   /** The designer selected for a new brief. */
   readonly designerId: string
   readonly modelChoice: ModelChoice
@@ -52,16 +49,6 @@ export interface WorkspaceState {
   readonly lastManualCount: number
   readonly unsupported4kNotice: boolean
 
-  /** The text of every plan's prompt, by prompt key. */
-  readonly promptDrafts: Readonly<Record<string, string>>
-  /** The manifest at the first edit, which lets the service detect conflicting edits. */
-  readonly promptEditBase: PromptEditBase | undefined
-  /** Delivered plans whose prompts are unlocked for regeneration. */
-  readonly editablePromptKeys: Readonly<Record<string, true>>
-
-  readonly revision: RevisionTarget | undefined
-  readonly annotations: readonly ImageAnnotation[]
-
   readonly toast: WorkspaceToast | undefined
 
   /** The project record that the image spec, count and prompts were last synced from. */
@@ -70,6 +57,8 @@ export interface WorkspaceState {
   readonly restored: boolean
   /** The brief's idempotency key, reused until a submission succeeds. */
   readonly briefKey: string
+  /** The brief that `briefKey` was created for. */
+  readonly briefContent: string
   /** The home page's draft is sent automatically once the designers have loaded. */
   readonly shouldSendDraft: boolean
   /** The ids of the local generation jobs already reported to the service. */
@@ -104,8 +93,6 @@ export interface LocalConversation {
   readonly routing: RoutingState
   /** The job state that was last applied to this conversation. */
   readonly appliedJob?: WorkflowJob
-  /** Input of a failed request, restored when the project is reopened. */
-  readonly inputToRestore?: SentInput
 }
 
 export interface PromptRegenerationMarker {
@@ -140,15 +127,6 @@ export interface SentInput {
   readonly revision?: RevisionTarget
   readonly annotations?: readonly ImageAnnotation[]
 }
-
-export interface PromptEditBase {
-  readonly manifestSha: string | undefined
-}
-
-/** The image being revised. */
-export type RevisionTarget =
-  | { readonly kind: 'variant'; readonly image: ImageVariant }
-  | { readonly kind: 'local'; readonly image: LocalGeneration }
 
 export interface WorkspaceToast {
   readonly kind: 'success' | 'info' | 'error'

@@ -2,6 +2,7 @@ import type { Designer } from '../../../api/records/designer'
 import { clearAgentDraft } from '../../composer/drafts/agent-draft'
 import { designerDefaultImageSpec } from '../../image-spec/normalize-image-spec'
 import { sendComposer } from '../actions/send-composer'
+import { isRequestPending } from '../selectors/activity'
 import { selectedDesigner } from '../selectors/project'
 import { imageSpecState } from '../state/image-spec-state'
 import { NEW_BRIEF, type Workspace } from '../state/workspace'
@@ -20,9 +21,11 @@ export function applyDesigners(workspace: Workspace, designers: readonly Designe
   if (designer?.id) sendPendingDraft(workspace)
 }
 
-function sendPendingDraft(workspace: Workspace): void {
-  const { shouldSendDraft, projectId } = workspace.store.getState()
-  if (!shouldSendDraft || projectId !== NEW_BRIEF) return
+/** Sends the home page's draft once the designers have loaded. */
+export function sendPendingDraft(workspace: Workspace): void {
+  const state = workspace.store.getState()
+  if (!state.shouldSendDraft || state.designers.length === 0) return
+  if (state.projectId !== NEW_BRIEF || isRequestPending(state, 'submitBrief')) return
   workspace.store.setState({ shouldSendDraft: false })
   clearAgentDraft()
   void sendComposer(workspace)

@@ -22,5 +22,8 @@ test('an update restart restores the composer, without the image being revised',
   const after = openWorkspace(path)
   await after.until((current) => current.runtime.project)
   expect(after.state()).toMatchObject({ composerText: '标题大一点', widthInput: '1000' })
-  expect(openWorkspace(path).state().composerText).toBe('')
+  // The typed size is restored only once.
+  const later = openWorkspace(path)
+  await later.until((current) => current.runtime.project)
+  expect(later.state().widthInput).not.toBe('1000')
 })

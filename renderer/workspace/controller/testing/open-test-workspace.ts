@@ -6,7 +6,8 @@ import { MemoryRuntime } from '../../../../app/src/runtime/memory/memory-runtime
 import { startHost } from '../../../../app/src/start-host'
 import { temporaryFolder } from '../../../../app/src/testing/temporary-folder'
 import { startLocalService } from '../../../../local-service/start-local-service'
-import type { WorkspaceState } from '../state/workspace-state'
+import { createUnsentWorkStore } from '../../composer/drafts/unsent-work-store'
+import type { WorkspaceState, WorkspaceToast } from '../state/workspace-state'
 import { createWorkspaceController } from '../workspace-controller'
 
 // Without a window, React Query assumes a server and never polls.
@@ -43,25 +44,28 @@ export async function startTestHost() {
 }
 
 /** Starts a workspace controller at the path, without any UI. */
-export function openWorkspace(path = '/agent') {
+export function openWorkspace(path = '/agent', unsentWork = createUnsentWorkStore('user')) {
   const page = {
     document: Object.assign(new EventTarget(), { hidden: false }),
     window: new EventTarget(),
   }
   const visited: string[] = []
+  const toastsElsewhere: WorkspaceToast[] = []
   const queryClient = new QueryClient({
     defaultOptions: { queries: { retry: false, networkMode: 'always' } },
   })
   const controller = createWorkspaceController({
     queryClient,
-    path,
+    unsentWork,
     page,
-    navigate(target) {
-      visited.push(target)
-      controller.visit(target)
-    },
+    showToastElsewhere: (toast) => toastsElsewhere.push(toast),
   })
-  controller.start()
+  const open = (target: string) =>
+    controller.start(target, (created) => {
+      visited.push(created)
+      controller.visit(created)
+    })
+  open(path)
   onTestFinished(() => {
     controller.stop()
     queryClient.clear()
@@ -69,9 +73,13 @@ export function openWorkspace(path = '/agent') {
   const { store, operations } = controller
   return {
     controller,
+    /** Returns to the workspace after `controller.stop()`. */
+    open,
     operations,
     page,
     visited,
+    toastsElsewhere,
+    unsentWork,
     queryClient,
     state: store.getState,
     async until(reached: (state: WorkspaceState) => unknown): Promise<WorkspaceState> {

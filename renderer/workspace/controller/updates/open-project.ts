@@ -1,33 +1,69 @@
-import { localConversation } from '../selectors/project'
+import { readAgentDraft } from '../../composer/drafts/agent-draft'
+import { clearRecoveryState, readStoredRecoveryState } from '../../composer/drafts/stored-recovery'
+import { DEFAULT_IMAGE_SPEC } from '../../image-spec/normalize-image-spec'
+import { imageCountState, imageSpecState } from '../state/image-spec-state'
 import { EMPTY_PROJECT_STATE } from '../state/initial-state'
 import { queryParameter } from '../state/query-parameter'
 import { NEW_BRIEF, type Workspace } from '../state/workspace'
 import { withConversation } from './conversation'
-import { withRestoredInput } from './restore-input'
-import { withoutRevision } from './revision-source'
+import { storedDraft } from './project-draft'
 
-/**
- * Opens the path's project. A path without a project id opens the new brief, but only if a
- * submitted brief is pending or has failed.
- */
+/** Opens the path's project. A path without a project id opens a new brief. */
 export function openPath(workspace: Workspace, path: string): void {
   const projectId = queryParameter(path, 'project_id')
-  const brief = localConversation(workspace.store.getState(), NEW_BRIEF).pendingMessage
-  if (projectId || brief) openProject(workspace, projectId)
+  openProject(workspace, projectId)
+  if (projectId === NEW_BRIEF) openBrief(workspace, path)
+  restoreStateFromUpdate(workspace, path)
 }
 
-export function openProject({ store }: Workspace, projectId: string): void {
-  const state = store.getState()
-  if (state.projectId === projectId) return
-  const { inputToRestore } = localConversation(state, projectId)
-  const cleared = { runtimeMessages: [], insufficientCredits: false }
-  const afterLeaving = { ...state, ...withConversation(state, state.projectId, cleared) }
-  const composer = withoutRevision(state)
-  store.setState({
+export function openProject(workspace: Workspace, projectId: string): void {
+  workspace.store.setState({
     ...EMPTY_PROJECT_STATE,
-    ...composer,
-    ...(inputToRestore && withRestoredInput({ ...state, ...composer }, inputToRestore)),
-    ...withConversation(afterLeaving, projectId, { inputToRestore: undefined }),
+    ...storedDraft(workspace, projectId),
     projectId,
   })
+}
+
+/** Closes the messages that the user has seen. Those that arrive later stay until the next visit. */
+export function leaveProject({ store }: Workspace): void {
+  store.setState((state) => ({
+    ...withConversation(state, state.projectId, {
+      runtimeMessages: [],
+      insufficientCredits: false,
+    }),
+    toast: undefined,
+  }))
+}
+
+/** Starts a brief with the home page's draft, which is then sent. */
+function openBrief({ store }: Workspace, path: string): void {
+  const draft = readAgentDraft()
+  const { briefContent, briefKey } = store.getState()
+  store.setState({
+    ...(draft && { composerText: draft.brief, composerAssets: draft.assets ?? [] }),
+    designerId: draft?.designerId ?? queryParameter(path, 'designer_id'),
+    ...imageSpecState(draft?.imageSpec ?? DEFAULT_IMAGE_SPEC),
+    imageSpecTouched: Boolean(draft?.imageSpec),
+    imageSpecProjectId: NEW_BRIEF,
+    ...imageCountState(draft?.targetImageCount ?? 'auto'),
+    shouldSendDraft: Boolean(draft?.brief.trim()),
+    // The service would answer another brief under the same key with the first one's project.
+    briefKey: !draft || draft.brief === briefContent ? briefKey : '',
+  })
+}
+
+function restoreStateFromUpdate({ store }: Workspace, path: string): void {
+  const recovery = readStoredRecoveryState(path)
+  if (!recovery) return
+  clearRecoveryState()
+  store.setState(({ composerText, composerAssets, designerId }) => ({
+    composerText: composerText || recovery.brief,
+    composerAssets: composerAssets.length > 0 ? composerAssets : recovery.assets,
+    designerId: recovery.designerId ?? designerId,
+    ...imageSpecState(recovery.imageSpec),
+    imageSpecTouched: true,
+    ...imageCountState(recovery.targetImageCount),
+    shouldSendDraft: false,
+    restored: true,
+  }))
 }

@@ -8,15 +8,16 @@ export function promptsFromProject(
   { appliedProject, promptDrafts, promptEditBase }: WorkspaceState,
   project: Project,
 ): Pick<WorkspaceState, 'promptDrafts' | 'promptEditBase'> {
-  const before = editedDrafts(promptDrafts, appliedProject)
-  const edited = editedDrafts(before, project)
+  const before = editedPrompts(promptDrafts, appliedProject)
+  const edited = editedPrompts(before, project)
   return {
     promptDrafts: { ...initialPromptDrafts(project), ...edited },
     promptEditBase: Object.keys(edited).length > 0 ? promptEditBase : undefined,
   }
 }
 
-function editedDrafts(
+/** The drafts that differ from the project's saved prompts. */
+export function editedPrompts(
   drafts: WorkspaceState['promptDrafts'],
   project: Project | undefined,
 ): Record<string, string> {
@@ -36,7 +37,7 @@ export function markPromptsSaved(
   if (project.id !== projectId) return
   const stored = initialPromptDrafts(project)
   const saved = Object.fromEntries(savedKeys.map((key) => [key, stored[key] ?? '']))
-  const edited = editedDrafts({ ...promptDrafts, ...saved }, project)
+  const edited = editedPrompts({ ...promptDrafts, ...saved }, project)
   const manifestSha = project.generation_manifest?.sha256
   store.setState({
     promptDrafts: { ...stored, ...edited },

@@ -1,31 +1,45 @@
-import type { Workspace } from '../state/workspace'
-import type { SentInput, WorkspaceState } from '../state/workspace-state'
-import { withConversation } from './conversation'
+import { runtimeKey } from '../../../api/queries/query-keys'
+import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
+import type { ComposerDraft, ProjectDraft } from '../../composer/drafts/unsent-work'
+import { NEW_BRIEF, type Workspace } from '../state/workspace'
+import type { SentInput } from '../state/workspace-state'
+import { changeStoredDraft } from './project-draft'
+import { showToast } from './toasts'
 
 /** The composer is cleared on send, not on success, so that text typed in between is kept. */
-export const EMPTY_COMPOSER: Pick<WorkspaceState, 'composerText' | 'composerAssets'> = {
-  composerText: '',
-  composerAssets: [],
-}
+export const EMPTY_COMPOSER: ComposerDraft = { composerText: '', composerAssets: [] }
 
 /**
- * Puts a failed request's input back in the composer, or saves it until its project is reopened.
+ * Puts a failed request's input back in the composer. If the user is elsewhere, a toast says where
+ * the input is.
  */
-export function restoreInput({ store }: Workspace, projectId: string, input: SentInput): void {
-  store.setState((state) =>
-    state.projectId === projectId
-      ? withRestoredInput(state, input)
-      : withConversation(state, projectId, { inputToRestore: input }),
-  )
+export function restoreInput(
+  workspace: Workspace,
+  projectId: string,
+  input: SentInput,
+  error: string,
+): void {
+  if (workspace.isOpen(projectId)) {
+    workspace.store.setState((state) => withRestoredInput(state, input))
+    return
+  }
+  changeStoredDraft(workspace, projectId, (draft) => withRestoredInput(draft, input))
+  showToast(workspace, 'error', `${error}内容已放回${composerName(workspace, projectId)}。`)
 }
 
-export function withRestoredInput(
-  state: Pick<WorkspaceState, 'composerText' | 'composerAssets'>,
+function composerName({ queryClient }: Workspace, projectId: string): string {
+  if (projectId === NEW_BRIEF) return '“新建项目”'
+  const project = queryClient.getQueryData<WorkflowRuntime>(runtimeKey(projectId))?.project
+  return `项目“${project?.name || project?.brief_summary || '未命名项目'}”`
+}
+
+function withRestoredInput(
+  draft: ComposerDraft,
   { text, assets, revision, annotations = [] }: SentInput,
-): Partial<WorkspaceState> {
-  const added = state.composerAssets.filter(({ id }) => !assets.some((asset) => asset.id === id))
+): Partial<ProjectDraft> {
+  const added = draft.composerAssets.filter(({ id }) => !assets.some((asset) => asset.id === id))
   return {
-    composerText: joinTexts(text, state.composerText),
+    composerText: joinTexts(text, draft.composerText),
     composerAssets: [...assets, ...added],
     ...(revision && { revision, annotations }),
   }

@@ -1,6 +1,6 @@
 import type { ProjectAsset } from '../../../api/records/project-asset'
 import { isRevisionSource } from '../../composer/attachments/attachment-kinds'
-import type { RevisionTarget, WorkspaceState } from '../state/workspace-state'
+import type { ProjectDraft, RevisionTarget } from '../../composer/drafts/unsent-work'
 
 /** A client-only attachment that represents the image being revised in the composer. */
 export function revisionSourceAsset({ kind, image }: RevisionTarget): ProjectAsset {
@@ -28,9 +28,24 @@ export function revisionSourceAsset({ kind, image }: RevisionTarget): ProjectAss
   }
 }
 
+/** Ends the revision, but keeps its remark and arrows for when the image is revised again. */
+export function withClosedRevision(
+  draft: ProjectDraft,
+): Pick<ProjectDraft, 'revision' | 'annotations' | 'composerAssets' | 'revisionDrafts'> {
+  const { revision, composerText: feedback, annotations, revisionDrafts } = draft
+  const isEmpty = feedback === '' && annotations.length === 0
+  return {
+    ...withoutRevision(draft),
+    revisionDrafts:
+      revision && !isEmpty
+        ? { ...revisionDrafts, [revision.image.id]: { feedback, annotations } }
+        : revisionDrafts,
+  }
+}
+
 export function withoutRevision(
-  state: WorkspaceState,
-): Pick<WorkspaceState, 'revision' | 'annotations' | 'composerAssets'> {
+  state: ProjectDraft,
+): Pick<ProjectDraft, 'revision' | 'annotations' | 'composerAssets'> {
   return {
     revision: undefined,
     annotations: [],

@@ -3,11 +3,11 @@ import type { Workspace } from '../state/workspace'
 import type { WorkspaceToast } from '../state/workspace-state'
 
 export function showToast(
-  { store }: Workspace,
+  workspace: Workspace,
   kind: WorkspaceToast['kind'],
   message: string,
 ): void {
-  store.setState({ toast: { kind, message } })
+  workspace.showToast({ kind, message })
 }
 
 export function showError(workspace: Workspace, error: unknown, prefix = ''): void {

@@ -1,0 +1,67 @@
+import type { LocalGeneration } from '../../../../contract/local-images'
+import type { ImageCount } from '../../../api/records/image-spec'
+import type { ImageVariant } from '../../../api/records/image-variant'
+import type { ProjectAsset } from '../../../api/records/project-asset'
+import type { AnnotationDraft, ImageAnnotation } from '../../annotations/image-annotation'
+import { type HomeImageSpec, UNTOUCHED_IMAGE_SPEC } from '../../home/home-image-spec'
+
+/** What the user has typed, attached or drawn but not sent. */
+export interface UnsentWork {
+  readonly brief: BriefDraft
+  /** The drafts by project id; a project without unsent work has none. */
+  readonly projects: Readonly<Record<string, ProjectDraft>>
+}
+
+export interface ComposerDraft {
+  readonly composerText: string
+  readonly composerAssets: readonly ProjectAsset[]
+}
+
+/** A new brief, typed on the home page or in the workspace. */
+export interface BriefDraft extends ComposerDraft {
+  readonly designerId: string
+  readonly imageSpec: HomeImageSpec
+  readonly imageCount: ImageCount
+}
+
+export interface ProjectDraft extends ComposerDraft {
+  readonly revision: RevisionTarget | undefined
+  /** The arrows drawn on the image being revised. */
+  readonly annotations: readonly ImageAnnotation[]
+  /** The remarks and arrows of images whose revision is not open, by image id. */
+  readonly revisionDrafts: Readonly<Record<string, AnnotationDraft>>
+  /** The edited prompts, by prompt key. */
+  readonly promptDrafts: Readonly<Record<string, string>>
+  readonly promptEditBase: PromptEditBase | undefined
+  /** Delivered plans whose prompts are unlocked for regeneration. */
+  readonly editablePromptKeys: Readonly<Record<string, true>>
+}
+
+/** The image being revised. */
+export type RevisionTarget =
+  | { readonly kind: 'variant'; readonly image: ImageVariant }
+  | { readonly kind: 'local'; readonly image: LocalGeneration }
+
+/** The manifest at the first edit, which lets the service detect conflicting edits. */
+export interface PromptEditBase {
+  readonly manifestSha: string | undefined
+}
+
+export const EMPTY_BRIEF: BriefDraft = {
+  composerText: '',
+  composerAssets: [],
+  designerId: '',
+  imageSpec: UNTOUCHED_IMAGE_SPEC,
+  imageCount: 'auto',
+}
+
+export const EMPTY_PROJECT_DRAFT: ProjectDraft = {
+  composerText: '',
+  composerAssets: [],
+  revision: undefined,
+  annotations: [],
+  revisionDrafts: {},
+  promptDrafts: {},
+  promptEditBase: undefined,
+  editablePromptKeys: {},
+}
