@@ -13,6 +13,8 @@ import type { LoadFont } from './fonts/preload-document-fonts'
 import { loadFontManifest, setUpFonts } from './fonts/set-up-fonts'
 import { createIsland } from './island/create-island'
 import { disposeIsland } from './island/dispose-island'
+import type { Island } from './island/island'
+import { refreshTextRendering } from './island/text/document-local-faces'
 import { repairFeature } from './repair/repair-feature'
 import { canvasTheme } from './screen/canvas/canvas-theme'
 import { LayerEditorIsland } from './screen/layer-editor-island'
@@ -42,7 +44,14 @@ export async function mountLayerEditor(
   if (signal.aborted) return () => undefined
 
   onStage('正在加载文档字体…')
-  await Promise.all([setUpFonts(fontManager, fontManifest, document.document), graphicsLibrary])
+  let island: Island | undefined
+  const onLateFace = () => {
+    if (island && !island.disposed) refreshTextRendering(island)
+  }
+  await Promise.all([
+    setUpFonts(fontManager, fontManifest, document.document, onLateFace),
+    graphicsLibrary,
+  ])
   if (signal.aborted) return () => undefined
 
   const { graph } = adapter
@@ -53,7 +62,7 @@ export async function mountLayerEditor(
     loadFont,
     getViewportSize: () => getViewportSize(hostElement),
   })
-  const island = createIsland({
+  island = createIsland({
     ...callbacks,
     initialDocument: document,
     initialAdapter: adapter,

@@ -1,5 +1,6 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { FontManifest } from '../../contract/font-manifest'
+import { LAYER_FONT_STALLED } from '../../contract/layer-fonts'
 import { type LayerHost, setLayerHost } from '../../renderer/layer-host/layer-host'
 import { layerDocument, layerFont, manifestFont, textLayer } from '../testing/layer-documents'
 import { familyWeightInfo, resolveFace, weightOptionsFor } from './family-weights'
@@ -68,7 +69,7 @@ test.each([
 describe('loading', () => {
   test('a style gets the nearest file, and a file is read once even if that failed', async () => {
     const readBytes = vi.fn(async (_url: string) => null)
-    const load = createManifestFaceLoader(manifest, readBytes)
+    const load = createManifestFaceLoader(manifest, readBytes, vi.fn())
     await load('Noto Sans SC', 'SemiBold Italic')
     await load('Noto Sans SC', 'Black')
     await load('Mixed', 'Bold Italic')
@@ -80,13 +81,29 @@ describe('loading', () => {
     const readFont = vi.fn().mockRejectedValue(new Error('checksum'))
     setLayerHost({ readFont } as unknown as LayerHost)
     onTestFinished(() => setLayerHost(null))
-    expect(await manifestFontLoader(manifest)('Mixed', 'Light')).toBeNull()
+    expect(await manifestFontLoader(manifest, vi.fn())('Mixed', 'Light')).toBeNull()
     expect(readFont).toHaveBeenCalledWith({
       id: 'mixed',
       url: 'Mixed/300/normal',
       byteLength: 1,
       sha256: 'sha',
     })
+  })
+
+  test('a stalled file is missing at first, then delivered to each style that asked for it', async () => {
+    const file = new Uint8Array(1)
+    const readBytes = vi.fn().mockRejectedValueOnce(new Error(LAYER_FONT_STALLED))
+    let deliver = (_: Uint8Array) => {}
+    readBytes.mockReturnValue(new Promise((resolve) => (deliver = resolve)))
+    const onLateFace = vi.fn()
+    const load = createManifestFaceLoader(manifest, readBytes, onLateFace)
+    const styles = ['Bold', 'Black']
+    expect(await Promise.all(styles.map((style) => load('Mixed', style)))).toEqual([null, null])
+    deliver(file)
+    await expect
+      .poll(() => onLateFace.mock.calls)
+      .toEqual(styles.map((style) => ['Mixed', style, file]))
+    expect([await load('Mixed', 'Bold'), readBytes.mock.calls.length]).toEqual([file, 2])
   })
 
   test('preloading asks once for each manifest face of texts and runs, and survives failures', async () => {

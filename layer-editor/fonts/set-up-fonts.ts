@@ -13,16 +13,22 @@ export function loadFontManifest(): Promise<FontManifest> {
 }
 
 /**
- * Installs the manifest's loader and waits for the document's faces and the CJK fallback.
- * The caller removes the loader again with `setHostFontLoader(null)`.
+ * Installs the manifest's loader and waits for the document's faces and the CJK fallback. A stalled
+ * download counts as failed until `onLateFace` reports its face. The caller removes the loader
+ * again with `setHostFontLoader(null)`.
  */
 export async function setUpFonts(
   fontManager: FontManager,
   manifest: FontManifest,
   body: LayerDocumentBody,
+  onLateFace: () => void,
 ): Promise<void> {
   const loadFont: LoadFont = (...face) => fontManager.loadFont(...face)
-  fontManager.setHostFontLoader(manifestFontLoader(manifest))
+  const loader = manifestFontLoader(manifest, (family, style, data) => {
+    fontManager.markLoaded(family, style, data)
+    onLateFace()
+  })
+  fontManager.setHostFontLoader(loader)
   const fallbackFamily = cjkFallbackFamily(manifest)
   if (fallbackFamily) fontManager.setCJKFallbackFamily(fallbackFamily)
   await Promise.allSettled([

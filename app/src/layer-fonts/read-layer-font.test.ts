@@ -3,7 +3,7 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { gzipSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { LayerFontRequest } from '../../../contract/layer-fonts'
+import { LAYER_FONT_STALLED, type LayerFontRequest } from '../../../contract/layer-fonts'
 import { type LayerFontSettings, readLayerFontBytes } from './read-layer-font'
 
 const font = Buffer.from('the bytes of a font, the bytes of a font')
@@ -23,6 +23,8 @@ beforeAll(async () => {
     } else if (request.url === '/fonts/unnamed-length.ttf') {
       response.write(font.subarray(0, 7))
       response.end(font.subarray(7))
+    } else if (request.url === '/fonts/stalled.ttf') {
+      response.write(font.subarray(0, 7))
     } else if (request.url === '/fonts/endless.ttf') {
       response.write(Buffer.alloc(64 * 1024 * 1024 + 1))
     } else if (/gzip/.test(String(request.headers['accept-encoding']))) {
@@ -82,6 +84,7 @@ test.each<[string, () => LayerFontRequest, string]>([
   ['a wrong length', () => fontFile('unnamed-length.ttf', { byteLength: 39 }), 'byte length does'],
   ['another digest', () => fontFile('good.ttf', { sha256: '0'.repeat(64) }), 'checksum does not'],
   ['an endless response', () => fontFile('endless.ttf'), 'size is invalid'],
+  ['a stalled response', () => fontFile('stalled.ttf'), LAYER_FONT_STALLED],
 ])('rejects %s', async (_, request, message) => {
-  await expect(readLayerFontBytes(request(), settings)).rejects.toThrow(message)
+  await expect(readLayerFontBytes(request(), settings, 500)).rejects.toThrow(message)
 })

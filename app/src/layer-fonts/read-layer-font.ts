@@ -1,8 +1,10 @@
 import { createHash } from 'node:crypto'
-import type { LayerFontRequest } from '../../../contract/layer-fonts'
+import { LAYER_FONT_STALLED, type LayerFontRequest } from '../../../contract/layer-fonts'
 import { parseUrl } from '../settings/parse-url'
 
 const LAYER_FONT_MAX_BYTES = 64 * 1024 * 1024
+/** `fetch` itself waits five minutes for data. */
+const STALL_TIMEOUT_MS = 20_000
 
 export interface LayerFontAsset {
   readonly url: string
@@ -23,10 +25,26 @@ export interface LayerFontSettings {
 export async function readLayerFontBytes(
   request: LayerFontRequest,
   settings: LayerFontSettings,
+  stallTimeoutMs = STALL_TIMEOUT_MS,
 ): Promise<Uint8Array> {
   const asset = layerFontAsset(request, settings)
   if (!asset) throw new Error('Layer editor font is not allowlisted.')
+  const stall = new AbortController()
+  const timer = setTimeout(() => stall.abort(new Error(LAYER_FONT_STALLED)), stallTimeoutMs)
+  try {
+    return await downloadFont(asset, stall.signal, () => timer.refresh())
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+async function downloadFont(
+  asset: LayerFontAsset,
+  signal: AbortSignal,
+  onData: () => void,
+): Promise<Uint8Array> {
   const response = await fetch(asset.url, {
+    signal,
     headers: {
       Accept: 'font/ttf,application/octet-stream;q=0.8',
       // A compressed response would have a different Content-Length.
@@ -43,7 +61,7 @@ export async function readLayerFontBytes(
     await response.body?.cancel()
     throw new Error('Layer editor font response length is invalid.')
   }
-  return verifyLayerFontBytes(await readBounded(response), asset)
+  return verifyLayerFontBytes(await readBounded(response, onData), asset)
 }
 
 function layerFontAsset(
@@ -62,10 +80,11 @@ function layerFontAsset(
   return { url, byteLength, sha256 }
 }
 
-async function readBounded(response: Response): Promise<Uint8Array> {
+async function readBounded(response: Response, onData: () => void): Promise<Uint8Array> {
   const chunks: Uint8Array[] = []
   let length = 0
   for await (const chunk of response.body ?? []) {
+    onData()
     length += chunk.length
     if (length > LAYER_FONT_MAX_BYTES) throw new Error('Layer editor font size is invalid.')
     chunks.push(chunk)
