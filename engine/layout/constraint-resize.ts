@@ -64,7 +64,7 @@ export function applyConstraintResize(
             child.horizontalConstraint,
             child.verticalConstraint,
           )
-      result.set(id, resizeGeometry(before, box))
+      result.set(id, resizeGeometry(child.type, before, box))
       visit(child, before, child.layoutMode === 'NONE' ? box : child)
     }
   }

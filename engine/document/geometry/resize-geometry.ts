@@ -1,7 +1,8 @@
 import { copyGeometryPaths, scaleGeometryPaths } from '../records/geometry-path'
 import type { BoundsRect } from '../records/point'
-import type { SceneNode } from '../records/scene-node'
+import type { SceneNode, SceneNodeType } from '../records/scene-node'
 import { copyVectorNetwork, scaleVectorNetwork } from '../records/vector-network'
+import { isShapedByFields } from './stale-outlines'
 
 /** All that a resize changes on a node. */
 export type DescendantGeometry = BoundsRect &
@@ -23,7 +24,11 @@ export function snapshotGeometry(node: SceneNode): DescendantGeometry {
 }
 
 /** The changes that fit a node's box and outlines to a new box. */
-export function resizeGeometry(before: DescendantGeometry, box: BoundsRect): GeometryChanges {
+export function resizeGeometry(
+  type: SceneNodeType,
+  before: DescendantGeometry,
+  box: BoundsRect,
+): GeometryChanges {
   const changes: GeometryChanges = { x: box.x, y: box.y, width: box.width, height: box.height }
   const network = scaleVectorNetwork(
     before.vectorNetwork,
@@ -38,7 +43,9 @@ export function resizeGeometry(before: DescendantGeometry, box: BoundsRect): Geo
   const sy = box.height / before.height
   if (sx === 1 && sy === 1) return changes
   for (const field of ['fillGeometry', 'strokeGeometry'] as const) {
-    if (before[field].length > 0) changes[field] = scaleGeometryPaths(before[field], sx, sy)
+    if (before[field].length === 0) continue
+    // Scaling would stretch the corners and strokes of a shape that is drawn from its fields.
+    changes[field] = isShapedByFields(type) ? [] : scaleGeometryPaths(before[field], sx, sy)
   }
   return changes
 }

@@ -1,6 +1,14 @@
 import { describe, expect, test } from 'vitest'
+import { type Color, opaqueBlack } from '../records/color'
 import { nextNodeId } from '../records/node-id'
-import { closeTo, expectConsistentTree, graphFixture, redFills } from '../testing/graph-fixture'
+import type { NodeChanges } from '../records/scene-node'
+import {
+  closeTo,
+  expectConsistentTree,
+  graphFixture,
+  RED,
+  redFills,
+} from '../testing/graph-fixture'
 import { seededRandom } from '../testing/seeded-random'
 
 describe('the tree', () => {
@@ -151,6 +159,39 @@ describe('updates', () => {
     graph.updateNode(node.id, changes)
     expect([node.textPicture !== null, node.figmaDerivedTextGlyphs !== null]).toEqual(kept)
   })
+
+  const stroke = (weight: number, color: Color) => ({
+    color,
+    weight,
+    opacity: 1,
+    visible: true,
+    align: 'INSIDE' as const,
+  })
+  test.each([
+    ['FRAME', { width: 50 }, [0, 0]],
+    ['FRAME', { cornerRadius: 5 }, [0, 0]],
+    ['ELLIPSE', { arcData: { startingAngle: 0, endingAngle: 1, innerRadius: 0 } }, [0, 0]],
+    ['FRAME', { strokes: [stroke(12, opaqueBlack)] }, [1, 0]],
+    ['FRAME', { strokes: [stroke(1, RED)], width: 100, x: 5 }, [1, 1]],
+    ['VECTOR', { width: 50 }, [1, 1]],
+    ['VECTOR', { borderTopWeight: 2, strokes: [stroke(2, opaqueBlack)] }, [1, 0]],
+  ] as const)(
+    'an imported %s updated with %j keeps its fill and stroke outlines: %j',
+    (type, changes, kept) => {
+      const { graph, add } = graphFixture()
+      const outline = [{ windingRule: 'NONZERO' as const, commandsBlob: new Uint8Array(1) }]
+      const fields = {
+        strokes: [stroke(1, opaqueBlack)],
+        fillGeometry: outline,
+        strokeGeometry: outline,
+      }
+      for (const update of ['updateNode', 'updateNodePreview'] as const) {
+        const node = add(type, { ...fields, width: 100 })
+        graph[update](node.id, changes as NodeChanges)
+        expect([node.fillGeometry.length, node.strokeGeometry.length]).toEqual(kept)
+      }
+    },
+  )
 
   test('previews skip unchanged values and all bookkeeping', () => {
     const { graph, add, recordEvents } = graphFixture()

@@ -1,3 +1,4 @@
+import { dropStaleOutlines } from '../geometry/stale-outlines'
 import type { NodeId } from '../records/node-id'
 import { definedEntries, keysOf, omitKeys } from '../records/plain-data'
 import type { NodeChanges, SceneNode } from '../records/scene-node'
@@ -36,13 +37,18 @@ export function styleLinksOf(node: SceneNode): NodeChanges {
 }
 
 /** Extends the changes to detach the node from each shared style whose fields they edit. */
-export function dropSharedStyleIds(node: SceneNode, changes: NodeChanges): NodeChanges {
+function dropSharedStyleIds(node: SceneNode, changes: NodeChanges): NodeChanges {
   let result = changes
   for (const { link, fields } of STYLE_LINKS) {
     if (node[link] && !(link in changes) && touchesAny(changes, fields))
       result = { ...result, [link]: null }
   }
   return result
+}
+
+/** Extends the changes with the shared style links and stored outlines that they invalidate. */
+export function withInvalidatedFields(node: SceneNode, changes: NodeChanges): NodeChanges {
+  return dropStaleOutlines(node, dropSharedStyleIds(node, changes))
 }
 
 /** Invalidates the cached data that the changes make stale. Call it before assigning them. */
@@ -83,7 +89,7 @@ function pruneListBindings(node: SceneNode, list: 'fills' | 'strokes', changes: 
 export function updateNode(graph: GraphCore, id: NodeId, requested: NodeChanges): void {
   const node = graph.getNode(id)
   if (!node) return
-  const changes = dropSharedStyleIds(node, assignableChanges(requested))
+  const changes = withInvalidatedFields(node, assignableChanges(requested))
   if (graph.isApplyingLayout) graph.emitter.emit('node:layoutWillUpdate', node, changes)
   invalidateNodeCaches(graph, node, changes)
   if (changes.componentId !== undefined && changes.componentId !== node.componentId) {
@@ -100,7 +106,7 @@ export function updateNode(graph: GraphCore, id: NodeId, requested: NodeChanges)
 export function updateNodePreview(graph: GraphCore, id: NodeId, requested: NodeChanges): void {
   const node = graph.getNode(id)
   if (!node) return
-  const changes = assignableChanges(requested)
+  const changes = dropStaleOutlines(node, assignableChanges(requested))
   if (keysOf(changes).every((field) => changes[field] === node[field])) return
   invalidateNodeCaches(graph, node, changes, PREVIEW_LAYOUT_KEYS)
   graph.positionPreviewVersion++

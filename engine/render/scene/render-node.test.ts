@@ -254,6 +254,10 @@ const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
     vector('M10 60C40 0 80 120 110 60', { strokes: [stroke(6)] }),
     path('M10 60C40 0 80 120 110 60', outline(6)),
   ],
+  'inside stroke of a closed vector': [
+    vector(DIAMOND, { strokes: [stroke(6, { align: 'INSIDE' })] }),
+    `<clipPath id="c">${path(DIAMOND)}</clipPath>${path(DIAMOND, outline(12, 'clip-path="url(#c)"'))}`,
+  ],
   'branches beside a region are stroked and not filled': [
     {
       type: 'VECTOR',

@@ -126,7 +126,18 @@ function drawVectorStroke(
     isBareLine || node.strokeGeometry.length === 0 ? getVectorStrokePath(paths, node) : null
   if (line && !line.isEmpty()) {
     // The line is stroked directly: a cached outline is smooth only at the scale it was made for.
-    canvas.drawPath(line, strokePaint)
+    const draw = () => canvas.drawPath(line, strokePaint)
+    const isClosed = Boolean(node.vectorNetwork?.regions.length)
+    const makeShape = () => makeNodeShapePath(library, node)
+    drawAlignedStroke(
+      library,
+      canvas,
+      strokePaint,
+      isClosed ? stroke.align : 'CENTER',
+      node,
+      makeShape,
+      draw,
+    )
   } else {
     const clips = stroke.align === 'INSIDE' ? getFillGeometry(paths, node) : null
     for (const clip of clips ?? [null]) {

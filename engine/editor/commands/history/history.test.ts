@@ -80,7 +80,7 @@ function randomCommands(
     () => {
       const node = anyNode()
       const before = snapshotGeometry(node)
-      editor.updateNode(node.id, resizeGeometry(before, { ...before, width: length() }))
+      editor.updateNode(node.id, resizeGeometry(node.type, before, { ...before, width: length() }))
       editor.commitResize(node.id, before)
     },
     () => {

@@ -1,5 +1,5 @@
 import { existingNodes } from '../../../document/graph/traversal'
-import { dropSharedStyleIds } from '../../../document/graph/update-node'
+import { withInvalidatedFields } from '../../../document/graph/update-node'
 import { clamp } from '../../../document/records/clamp'
 import type { NodeId } from '../../../document/records/node-id'
 import { keysOf, pickKeys } from '../../../document/records/plain-data'
@@ -18,7 +18,7 @@ function applyUpdate(
   node: SceneNode,
   requested: NodeChanges,
 ): NodeChanges {
-  const changes = dropSharedStyleIds(node, withTextAutoResize(node, requested))
+  const changes = withInvalidatedFields(node, withTextAutoResize(node, requested))
   context.graph.updateNode(node.id, changes)
   context.runLayoutForNode(node.id)
   return changes

@@ -74,7 +74,7 @@ function computeResizePreview(
   const rect = resizeRect(handle, { ...origGeometry, rotation, flipX, flipY }, delta, shiftKey)
   // At the original size `resizeGeometry` returns no outlines, so the original ones must replace
   // the scaled preview.
-  return { ...origGeometry, ...resizeGeometry(origGeometry, rect) }
+  return { ...origGeometry, ...resizeGeometry(node.type, origGeometry, rect) }
 }
 
 function previewChildConstraints(
