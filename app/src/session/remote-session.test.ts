@@ -17,6 +17,7 @@ test.each([
     'a=1; b="x=y"',
     ['a', 'b'],
   ],
+  ['a value with a comma', ['b=u1,exp=1799'], 'a=1; b=u1,exp=1799', ['a', 'b']],
   ['a new value on another path', ['a=2; Path=/api'], 'a=2', ['a']],
   ['a Max-Age of 0', ['a=9; Max-Age=0'], '', []],
   [

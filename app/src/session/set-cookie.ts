@@ -17,10 +17,13 @@ export function collectSetCookieHeaders(headers: Headers): SetCookie[] {
     .filter((cookie) => cookie !== undefined)
 }
 
-/** Splits cookies that a proxy folded into one header, without splitting at the comma in a date. */
+/**
+ * Splits cookies that a proxy folded into one header with ", ". A comma in a date or without a space
+ * after it belongs to its cookie.
+ */
 function splitSetCookieHeader(text: string): string[] {
   return text
-    .split(/,(?=\s*[^;,=\s]+=)/)
+    .split(/,(?=\s+[^;,=\s]+=)/)
     .map((header) => header.trim())
     .filter(Boolean)
 }
