@@ -54,6 +54,7 @@ export function createHost(runtime: DesktopRuntime, settings: HostSettings): Hos
     openExternal: (url) => runtime.openExternal(url),
     loadPage: (url) => mainWindow.load(url),
     bringToFront: () => mainWindow.bringToFront(),
+    shownUrl: () => mainWindow.url,
   })
   const mainWindow: MainWindow = new MainWindow({
     runtime,

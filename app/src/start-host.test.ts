@@ -130,13 +130,14 @@ test('signing in returns to the requested page', async () => {
   runtime.emit('open-link', link.replace(/&token=.*/, ''))
   await vi.waitFor(() => expect(runtime.window.loaded).toHaveLength(3))
 
+  // Once signed in, repeated and forged links only focus the window, which keeps what was typed.
+  const { loaded, calls } = runtime.window
+  calls.length = 0
   runtime.emit('second-instance', ['--flag', link])
-  await waitForUrl(runtime, 'orvanta://app/agent?project_id=7')
-  expect(runtime.window.calls).toContain('focus')
-
-  // The state is single-use.
   runtime.emit('open-link', link)
-  await waitForUrl(runtime, login)
+  runtime.emit('open-link', link.replace(/state=\w+/, 'state=0'))
+  await vi.waitFor(() => expect(calls.filter((call) => call === 'focus')).toHaveLength(4))
+  expect(loaded.slice(3)).toEqual(['orvanta://app/agent?project_id=7'])
 })
 
 test('only the newest sign-in is accepted, and a rejected token leads to the login page', async () => {

@@ -71,9 +71,11 @@ test("the browser's shortcuts are canceled but still reach the page", async () =
 
 test('a second instance forwards its deep link and exits', async () => {
   const { application } = running
-  // The state matches no pending sign-in, so the window goes to the login page.
+  const { page } = application
+  await page.getByRole('textbox').fill('柿饼礼盒')
+  // The state matches no pending sign-in, so the link only brings the window to the front.
   expect(await application.openLink('orvanta://auth/login?state=unknown&token=any')).toBe(0)
-  await application.page.waitForURL((url) => url.pathname === '/login')
+  expect(await page.getByRole('textbox').inputValue()).toBe('柿饼礼盒')
   expect(application.output()).not.toContain('failed')
 })
 

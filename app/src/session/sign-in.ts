@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto'
+import { isSignedInRoute } from '../../../contract/routes'
 import type { HostSettings } from '../settings/host-settings'
 import { localStartUrl } from '../settings/local-pages'
+import { parseUrl } from '../settings/parse-url'
 import { normalizeLocalAuthRedirectPath } from './local-redirect'
 import { desktopAuthCallbackUrl, localLoginUrl, remoteLoginUrl } from './login-urls'
 import type { RemoteSession } from './remote-session'
@@ -24,6 +26,8 @@ export interface SignInDeps {
   /** `loadPage` and `bringToFront` act on the main window, if there is one. */
   loadPage(url: string): Promise<void>
   bringToFront(): void
+  /** The URL of the main window's page, if it shows one. */
+  shownUrl(): string | undefined
 }
 
 export function createSignIn({
@@ -32,10 +36,12 @@ export function createSignIn({
   openExternal,
   loadPage,
   bringToFront,
+  shownUrl,
 }: SignInDeps): SignIn {
   let pendingExternalAuthState = ''
   let pendingLocalAuthRedirectPath = '/index'
   let authRedirectInProgress = false
+  let lastSignIn = Promise.resolve()
 
   function loginUrl(path: string): string {
     pendingLocalAuthRedirectPath = path
@@ -54,6 +60,12 @@ export function createSignIn({
     await openExternal(remoteLoginUrl(settings, link))
   }
 
+  /** Pages on signed-in routes leave them when the session ends. */
+  function showsSignedInPage(): boolean {
+    const page = parseUrl(shownUrl() ?? '')
+    return page !== undefined && isSignedInRoute(page.pathname)
+  }
+
   async function handleDesktopAuthCallback(url: string): Promise<void> {
     const query = new URL(url).searchParams
     const path = normalizeLocalAuthRedirectPath(
@@ -61,11 +73,21 @@ export function createSignIn({
     )
     const token = query.get('token')
     const isExpected = pendingExternalAuthState && query.get('state') === pendingExternalAuthState
-    // Keep the pending state, so that the right link still works after a wrong one.
-    if (!isExpected || !token) return loadAndFocus(loginUrl(path))
+    if (isExpected && token) {
+      pendingExternalAuthState = ''
+      pendingLocalAuthRedirectPath = path
+      lastSignIn = signInWithToken(token, path)
+      return lastSignIn
+    }
+    // Keep the pending state, so that the right link still works after a wrong one. A repeated link
+    // waits for the sign-in of the first, whose caller handles a failure.
+    await lastSignIn.catch(() => {})
+    // Loading a page would discard what a signed-in user has typed.
+    if (showsSignedInPage()) bringToFront()
+    else await loadAndFocus(await urlForAuthState(path))
+  }
 
-    pendingExternalAuthState = ''
-    pendingLocalAuthRedirectPath = path
+  async function signInWithToken(token: string, path: string): Promise<void> {
     try {
       await session.exchangeDesktopAuthToken(token)
       await loadAndFocus(localStartUrl(settings, path))

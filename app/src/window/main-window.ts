@@ -25,6 +25,7 @@ export interface CreateWindowOptions {
 export class MainWindow {
   readonly #deps: MainWindowDeps
   #current: RuntimeWindow | undefined
+  #url: string | undefined
 
   constructor(deps: MainWindowDeps) {
     this.#deps = deps
@@ -34,6 +35,11 @@ export class MainWindow {
     return this.#current?.isDestroyed() ? undefined : this.#current
   }
 
+  /** The URL of the page that the window shows, if it shows one. */
+  get url(): string | undefined {
+    return this.live && this.#url
+  }
+
   createMainWindow({
     startPath = '/index',
     skipInitialLoad = false,
@@ -41,6 +47,12 @@ export class MainWindow {
     const { runtime, settings, onFocus, returnToLocal } = this.#deps
     const window = runtime.createWindow(windowSettings(runtime.platform, settings))
     this.#current = window
+    this.#url = undefined
+    const setUrl = (url: string) => {
+      this.#url = url
+    }
+    window.on('did-navigate', setUrl)
+    window.on('did-navigate-in-page', setUrl)
     configureWebContentsGuards(window, {
       settings,
       returnToLocal,
