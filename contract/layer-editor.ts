@@ -1,7 +1,5 @@
 import type { LayerDocument } from './layer-document'
 
-export const LEAVE_UNAPPLIED_EDIT_QUESTION = '当前位图编辑尚未应用，确定离开吗？'
-
 /** What the route passes to `mountLayerEditor`. */
 export interface LayerEditorMountOptions {
   document: LayerDocument
@@ -13,8 +11,8 @@ export interface LayerEditorMountOptions {
   onReady: () => void
   /** Called when a render error has unmounted the editor. The disposer still saves the document. */
   onCrash: () => void
-  /** Reports whether there is unapplied painting, which a final save would not keep. */
-  onUnappliedEditChange: (hasUnappliedEdit: boolean) => void
+  /** Reports what to ask before leaving, while a final save would not keep all work; else "". */
+  onLeaveQuestionChange: (leaveQuestion: string) => void
   currentUser: { displayName: string; avatarUrl: string | null } | null
   onNavigateWorkspace: () => void
   onNavigateProject: (projectId: string) => void

@@ -14,6 +14,7 @@ import { loadFontManifest, setUpFonts } from './fonts/set-up-fonts'
 import { createIsland } from './island/create-island'
 import { disposeIsland } from './island/dispose-island'
 import type { Island } from './island/island'
+import { leaveQuestion } from './island/sync/guarded-navigate'
 import { refreshTextRendering } from './island/text/document-local-faces'
 import { repairFeature } from './repair/repair-feature'
 import { canvasTheme } from './screen/canvas/canvas-theme'
@@ -32,7 +33,7 @@ export async function mountLayerEditor(
     signal,
     onStage,
     onCrash,
-    onUnappliedEditChange,
+    onLeaveQuestionChange,
     ...callbacks
   }: LayerEditorMountOptions,
 ): Promise<LayerEditorDisposer> {
@@ -77,11 +78,11 @@ export async function mountLayerEditor(
     unreadableImageFeature(island),
   )
   island.cleanups.push(
-    island.store.subscribe(({ hasUnappliedBitmapEdit }, previous) => {
-      if (hasUnappliedBitmapEdit !== previous.hasUnappliedBitmapEdit)
-        onUnappliedEditChange(hasUnappliedBitmapEdit)
+    island.store.subscribe((state, previous) => {
+      const question = leaveQuestion(state)
+      if (question !== leaveQuestion(previous)) onLeaveQuestionChange(question)
     }),
-    () => onUnappliedEditChange(false),
+    () => onLeaveQuestionChange(''),
   )
 
   onStage('正在初始化画布…')

@@ -5,7 +5,7 @@ import { imageFill } from './image-fill'
 
 const IMAGE_LAYER_NAME = '图片'
 
-/** Adds an uploaded image at its parent's origin, as one undo step, and selects it. */
+/** Adds an uploaded image at its parent's origin, as one undo step. */
 export function insertLayerImage(
   editor: Editor,
   adapter: LayerDocumentAdapter,
@@ -34,7 +34,6 @@ export function insertLayerImage(
     visible: true,
     locked: false,
   })
-  editor.select([id])
   editor.requestRender()
   return id
 }

@@ -14,7 +14,7 @@ import type { IslandState, RepairSurface } from './state'
 export interface IslandInputs
   extends Omit<
     LayerEditorMountOptions,
-    'document' | 'signal' | 'onStage' | 'onCrash' | 'onUnappliedEditChange'
+    'document' | 'signal' | 'onStage' | 'onCrash' | 'onLeaveQuestionChange'
   > {
   initialDocument: LayerDocument
   initialAdapter: LayerDocumentAdapter
@@ -40,6 +40,8 @@ export interface IslandScreen {
   confirm(message: string): Promise<boolean>
   measureStage(): StageLayout | null
   focusProjectName(): void
+  /** Whether a text or number field has the focus. */
+  isTyping(): boolean
   /** Covers the live canvas with a snapshot while it is resized for a new zoom. */
   captureZoomHandoff(): void
   /** Removes the snapshot once the live canvas has its new size. */

@@ -1,6 +1,7 @@
 import { flushSync } from 'react-dom'
 import type { Island, IslandScreen, StageLayout } from '../island/island'
 import { createZoomHandoff } from './canvas/zoom-handoff'
+import { TEXT_ENTRY } from './keyboard/handle-editor-keydown'
 import { currentCanvasHost, type ScreenElements } from './screen-elements'
 
 export function createIslandScreen(
@@ -18,6 +19,7 @@ export function createIslandScreen(
       elements.projectName.current?.focus()
       elements.projectName.current?.select()
     },
+    isTyping: () => document.activeElement?.matches(TEXT_ENTRY) === true,
   }
 }
 

@@ -71,6 +71,7 @@ export function fakeScreen(layout: StageLayout | null = null) {
     confirm: vi.fn(async (_message: string) => true),
     measureStage: () => layout,
     focusProjectName: vi.fn(),
+    isTyping: vi.fn((): boolean => false),
     captureZoomHandoff: vi.fn(),
     releaseZoomHandoff: vi.fn(),
     removeZoomHandoff: vi.fn(),

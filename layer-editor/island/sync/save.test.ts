@@ -226,20 +226,23 @@ describe('taking a document from the service', () => {
 })
 
 describe('leaving', () => {
-  test('navigation waits for the save, and for consent to drop a bitmap edit', async () => {
-    const screen = fakeScreen()
-    const { island, service, move, savedX } = await open({ screen })
-    const navigate = vi.fn(savedX)
-    move(1)
-    island.store.setState({ hasUnappliedBitmapEdit: true })
-    screen.confirm.mockResolvedValueOnce(false)
-    await guardedNavigate(island, navigate)
-    expect(service.count(SAVE)).toBe(0)
-    service.failNext(SAVE)
-    await guardedNavigate(island, navigate)
-    await guardedNavigate(island, navigate)
-    expect(navigate.mock.results).toEqual([{ type: 'return', value: 1 }])
-  })
+  test.each([{ hasUnappliedBitmapEdit: true }, { uploading: true }])(
+    'navigation waits for the save, and for consent to drop work (%o)',
+    async (unfinished) => {
+      const screen = fakeScreen()
+      const { island, service, move, savedX } = await open({ screen })
+      const navigate = vi.fn(savedX)
+      move(1)
+      island.store.setState(unfinished)
+      screen.confirm.mockResolvedValueOnce(false)
+      await guardedNavigate(island, navigate)
+      expect(service.count(SAVE)).toBe(0)
+      service.failNext(SAVE)
+      await guardedNavigate(island, navigate)
+      await guardedNavigate(island, navigate)
+      expect(navigate.mock.results).toEqual([{ type: 'return', value: 1 }])
+    },
+  )
 
   test('teardown commits the text being typed and saves it after the running save', async () => {
     const { island, editor, service, node, move } = await open({ renderer: true })

@@ -3,7 +3,7 @@ import { textNode } from '../../../engine/render/text/testing/text-fixture'
 import { SAVE } from '../../testing/fake-service'
 import { gradientPng } from '../../testing/gradient-png'
 import { layerDocument, textLayer } from '../../testing/layer-documents'
-import { openIsland } from '../../testing/open-island'
+import { fakeScreen, openIsland } from '../../testing/open-island'
 import { beginTextClick, finishTextClick } from '../canvas/click-to-edit'
 import { caretFromAverageWidths } from '../canvas/estimate-caret-rect'
 import { setGeometry } from '../properties/set-geometry'
@@ -111,6 +111,26 @@ describe('adding an image', () => {
       height: 200,
     })
   })
+
+  test.each(['canvas', 'panel'])(
+    'typing on the %s goes on, and the image waits unselected',
+    async (place) => {
+      stubDecoder(async () => ({ width: 30, height: 10, close() {} }))
+      const screen = fakeScreen()
+      const { island, editor, state } = await openIsland(withText(), { renderer: true, screen })
+      editor.select(['text'])
+      const uploaded = uploadOverlayImage(island, file)
+      if (place === 'canvas') editor.startTextEditing('text')
+      else screen.isTyping.mockReturnValue(true)
+      await uploaded
+      expect([...editor.state.selectedIds]).toEqual(['text'])
+      expect(editor.state.editingTextId).toBe(place === 'canvas' ? 'text' : null)
+      const images = [...state().adapter.metadataByNodeId.values()].filter(
+        ({ asset_id }) => asset_id === 'photo',
+      )
+      expect(images).toHaveLength(1)
+    },
+  )
 
   test.each([
     ['a file that is no image', 'ready', '无法读取这张图片，请换一张重试。'],

@@ -7,7 +7,6 @@ import { assetContentUrl } from '../../document/layer-asset-url'
 import { editingLocked } from '../gates'
 import type { Island } from '../island'
 import { showError } from '../notice'
-import { finishTextEdit } from '../selection'
 import { newLayerParentId } from '../structure/source-edit-group'
 
 const MAX_CANVAS_SHARE = 0.6
@@ -28,8 +27,10 @@ export async function uploadOverlayImage(island: Island, file: File | undefined)
 
     const { adapter, currentDocument } = store.getState()
     const { width, height } = insertedSize(imageSize, currentDocument.canvas)
-    finishTextEdit(island)
-    insertLayerImage(editor, adapter, asset.id, bytes, newLayerParentId(island), width, height)
+    const parentId = newLayerParentId(island)
+    const id = insertLayerImage(editor, adapter, asset.id, bytes, parentId, width, height)
+    // Selecting the image would end the typing, and Backspace would then delete the image.
+    if (!editor.state.editingTextId && !island.screen?.isTyping()) editor.select([id])
   } catch (error) {
     showError(island, error)
   } finally {

@@ -15,7 +15,9 @@ import { TOOLS } from '../toolbar/tools'
 
 /** Space pans, and Control repeats while it is held for zooming with the wheel. */
 const KEYS_THAT_KEEP_ZOOM_PREVIEW = [' ', 'Control']
-const TEXT_ENTRY = 'input:not([type="checkbox"], [type="range"]), textarea, [contenteditable]'
+/** Selects the fields that take typed text or numbers. */
+export const TEXT_ENTRY =
+  'input:not([type="checkbox"], [type="range"]), textarea, [contenteditable]'
 
 export function handleEditorKeydown(
   island: Island,

@@ -8,9 +8,9 @@ import { NarrowLayerDocument } from './narrow-layer-document'
 import { useWideScreen } from './use-wide-screen'
 
 export function LayerEditorDocumentPage({ documentId }: { documentId: string }) {
-  const [hasUnappliedEdit, setHasUnappliedEdit] = useState(false)
-  // The narrow view would unmount the editor and lose an unapplied edit.
-  const isNarrow = !useWideScreen() && !hasUnappliedEdit
+  const [leaveQuestion, setLeaveQuestion] = useState('')
+  // The narrow view would unmount the editor without asking.
+  const isNarrow = !useWideScreen() && !leaveQuestion
   const userId = useCurrentUser().data?.id
   const [attempt, setAttempt] = useState(0)
   return (
@@ -19,8 +19,8 @@ export function LayerEditorDocumentPage({ documentId }: { documentId: string }) 
       key={`${attempt} ${isNarrow} ${userId}`}
       documentId={documentId}
       isNarrow={isNarrow}
-      hasUnappliedEdit={hasUnappliedEdit}
-      onUnappliedEditChange={setHasUnappliedEdit}
+      leaveQuestion={leaveQuestion}
+      onLeaveQuestionChange={setLeaveQuestion}
       onRetry={() => setAttempt(attempt + 1)}
     />
   )

@@ -2,7 +2,6 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import type { LayerDocument } from '../../../contract/layer-document'
-import { LEAVE_UNAPPLIED_EDIT_QUESTION } from '../../../contract/layer-editor'
 import { projectPath } from '../../api/page-paths'
 import { useCurrentUser } from '../../api/queries/current-user'
 import { PROJECT_LIST_KEY } from '../../api/queries/project-list'
@@ -24,16 +23,17 @@ const RESTART_DELAY_MS = 1000
 
 export interface LayerEditorViewProps {
   document: LayerDocument
-  hasUnappliedEdit: boolean
-  onUnappliedEditChange: (hasUnappliedEdit: boolean) => void
+  /** Empty while leaving loses nothing. */
+  leaveQuestion: string
+  onLeaveQuestionChange: (leaveQuestion: string) => void
   onRetry: () => void
 }
 
 /** Runs the editor while mounted. */
 export function LayerEditorView({
   document,
-  hasUnappliedEdit,
-  onUnappliedEditChange,
+  leaveQuestion,
+  onLeaveQuestionChange,
   onRetry,
 }: LayerEditorViewProps) {
   const host = useRef<HTMLDivElement>(null)
@@ -65,7 +65,7 @@ export function LayerEditorView({
         setReady(false)
         setError('编辑器出现异常，请重试或返回项目。')
       },
-      onUnappliedEditChange,
+      onLeaveQuestionChange,
       onNavigateWorkspace: () => leaveFor('/index'),
       onNavigateProject: (id) => leaveFor(projectPath(id)),
       onProjectRenamed: () => void queryClient.invalidateQueries({ queryKey: PROJECT_LIST_KEY }),
@@ -73,7 +73,8 @@ export function LayerEditorView({
     })
   })
   const restart = useEffectEvent(onRetry)
-  const needsConfirmation = useEffectEvent(() => hasUnappliedEdit)
+  const needsConfirmation = useEffectEvent(() => leaveQuestion !== '')
+  const confirmLeaving = useEffectEvent(() => confirm(leaveQuestion))
   useEffect(() => {
     const disposeEditor = start(host.current!, () => dispose())
     let restartTimer: ReturnType<typeof setTimeout> | undefined
@@ -90,16 +91,13 @@ export function LayerEditorView({
       restartTimer = setTimeout(restart, RESTART_DELAY_MS)
     }
     const guard = new AbortController()
-    guardLeaving(
-      { needsConfirmation, confirm: () => confirm(LEAVE_UNAPPLIED_EDIT_QUESTION), onUnload },
-      guard.signal,
-    )
+    guardLeaving({ needsConfirmation, confirm: confirmLeaving, onUnload }, guard.signal)
     return () => {
       guard.abort()
       clearTimeout(restartTimer)
       dispose()
     }
-  }, [finalSaves, queryClient, document.id, confirm])
+  }, [finalSaves, queryClient, document.id])
 
   return (
     <>
