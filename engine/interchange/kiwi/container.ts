@@ -17,6 +17,10 @@ export interface FigKiwiParts {
 
 type ZstdDecompressor = (frame: Uint8Array) => Uint8Array
 
+export function isFigKiwiContainer(bytes: Uint8Array): boolean {
+  return startsWith(bytes, MAGIC)
+}
+
 /** The lenient reader for clipboard data: it truncates a chunk that overruns the input. */
 export function readFigKiwiContainer(bytes: Uint8Array): Uint8Array[] | null {
   if (!startsWith(bytes, MAGIC)) return null

@@ -129,6 +129,11 @@ interface PaintFields {
   styleIdForText?: AssetReference
   styleIdForEffect?: AssetReference
   styleIdForGrid?: AssetReference
+  inheritFillStyleID?: GUID
+  inheritFillStyleIDForStroke?: GUID
+  inheritTextStyleID?: GUID
+  inheritEffectStyleID?: GUID
+  inheritGridStyleID?: GUID
 }
 
 export interface TextData {

@@ -1,8 +1,9 @@
 import { strFromU8, unzipSync } from 'fflate'
 import { decompress as decompressZstd } from 'fzstd'
-import { parseFigKiwiContainer } from '../../kiwi/container'
+import { isFigKiwiContainer, parseFigKiwiContainer } from '../../kiwi/container'
 import { blobsOf, decodeWithOwnSchema } from '../../kiwi/fig-codec'
 import type { Blobs, NodeChange } from '../../kiwi/node-change'
+import { adoptOlderStyleReferences } from './older-style-references'
 
 const IMAGES_FOLDER = 'images/'
 
@@ -20,9 +21,16 @@ export interface FigArchive extends FigCanvas {
   metaJSON: string | null
 }
 
-/** A .fig file is a zip archive of one fig-kiwi container and the document's images. */
+/**
+ * A .fig file is a zip archive of one fig-kiwi container and the document's images. An older one is
+ * the container alone.
+ */
 export function readFigArchive(buffer: ArrayBuffer): FigArchive {
-  const entries = readZipEntries(new Uint8Array(buffer))
+  const bytes = new Uint8Array(buffer)
+  if (isFigKiwiContainer(bytes)) {
+    return { ...decodeFigMessage(bytes), images: [], thumbnailPNG: null, metaJSON: null }
+  }
+  const entries = readZipEntries(bytes)
   const canvas = chooseCanvasEntry(entries)
   if (!canvas) {
     throw new Error(`No canvas data found in .fig file. Entries: ${[...entries.keys()].join(', ')}`)
@@ -59,6 +67,7 @@ export function decodeFigMessage(bytes: Uint8Array): FigCanvas {
   const message = decodeWithOwnSchema(container.schemaDeflated, container.dataRaw)
   if (!message.nodeChanges?.length) throw new Error('No nodes found in .fig file')
   dedupePluginData(message.nodeChanges)
+  adoptOlderStyleReferences(message.nodeChanges)
   return {
     nodeChanges: message.nodeChanges,
     blobs: blobsOf(message),

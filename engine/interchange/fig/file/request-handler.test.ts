@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import type { SceneNode } from '../../../document/records/scene-node'
 import { seededRandom } from '../../../document/testing/seeded-random'
 import { FigSchema } from '../../kiwi/fig-schema'
 import {
@@ -47,6 +48,17 @@ describe('parse requests', () => {
     [{ 'canvas.fig': encodeContainer([]) }, 'No nodes found in .fig file'],
   ])('reports a damaged file (%#)', (entries, error) => {
     expect(startWorker()(zip(entries)).reply).toEqual({ error })
+  })
+
+  test('reads an older file: a bare container with style ids in other fields', () => {
+    const changes = documentChanges([
+      change(1, 'RECTANGLE', { styleType: 'FILL', fillPaints: solid(0, 0, 1) }),
+      change(2, 'STAR', { inheritFillStyleID: guid(1), inheritFillStyleIDForStroke: guid(1) }),
+    ])
+    const { buffer } = new Uint8Array(encodeContainer(changes))
+    const { graph } = startWorker()(buffer).reply as { graph: { nodes: [string, SceneNode][] } }
+    const star = graph.nodes.map(([, node]) => node).find(({ type }) => type === 'STAR')
+    expect(star).toMatchObject({ fills: [{ color: { b: 1 } }], strokes: [{ color: { b: 1 } }] })
   })
 
   test('responds once to every truncated or bit-flipped archive', () => {

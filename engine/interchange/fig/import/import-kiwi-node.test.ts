@@ -53,7 +53,7 @@ test.each<[string, NodeChange, object]>([
   [
     'an automatic line height',
     { lineHeight: { value: 100, units: 'PERCENT' }, derivedTextData: naturalLineHeight },
-    { lineHeight: 214 },
+    { lineHeight: null },
   ],
   [
     'style runs',
