@@ -39,6 +39,19 @@ test('a value resolves in the mode of the nearest ancestor that picks one, throu
   expect(graph.resolveVariable(alias.id, 'dark')).toBeUndefined()
 })
 
+test('an alias into another collection resolves in the mode that the node has there', () => {
+  const { graph, add, collection, size } = setup()
+  size.valuesByMode.dark = 2
+  const tokens = graph.createCollection('tokens')
+  const alias = graph.createVariable('alias', 'FLOAT', tokens.id, { aliasId: size.id })
+  const inside = add('TEXT', {}, add('FRAME', { variableModes: { [collection.id]: 'dark' } }))
+  const resolve = () =>
+    [inside, add('TEXT')].map(({ id }) => graph.resolveNumberVariableForNode(id, alias.id))
+  expect(resolve()).toEqual([2, 1])
+  graph.activeMode.set(collection.id, 'dark')
+  expect([...resolve(), graph.resolveVariable(alias.id, tokens.defaultModeId)]).toEqual([2, 2, 2])
+})
+
 test('removing the default mode promotes the next one, and the last mode stays', () => {
   const { graph, collection, size } = setup()
   graph.removeMode(collection.id, collection.defaultModeId)
