@@ -2,6 +2,7 @@ import type { Image } from 'canvaskit-wasm'
 import { deleteAfter, deleteAll } from '../library/deletion'
 import type { GraphicsLibrary } from '../library/graphics-library'
 import { readRgbaPixels, withRasterSurface } from '../library/raster-surface'
+import { decodeImage } from './decode-image'
 
 export interface ImageCache {
   readonly graphicsLibrary: GraphicsLibrary
@@ -25,7 +26,7 @@ export function getDecodedImage(
   if (cached) return cached
   const bytes = store.get(hash)
   if (!bytes || cache.undecodable.has(bytes)) return null
-  const decoded = cache.graphicsLibrary.MakeImageFromEncoded(bytes)
+  const decoded = decodeImage(cache.graphicsLibrary, bytes)
   if (!decoded) {
     cache.undecodable.add(bytes)
     return null

@@ -2,6 +2,7 @@ import { transparentBlack } from '../../../document/records/color'
 import type { NodeId } from '../../../document/records/node-id'
 import { solidFill } from '../../../document/records/paint'
 import type { LocalPoint, Size } from '../../../document/records/point'
+import { decodeImage } from '../../../render/paint/decode-image'
 import { parseSvg } from '../../../render/svg/import/parse-svg'
 import { createSvgFrame } from '../../../render/svg/import/svg-nodes'
 import type { EditorCommandContext } from '../../command-context'
@@ -97,10 +98,10 @@ async function readRasterFile(
   const library = context.getGraphicsLibrary()
   if (!library) return null
   let bytes = new Uint8Array(await file.arrayBuffer())
-  let image = library.MakeImageFromEncoded(bytes)
+  let image = decodeImage(library, bytes)
   if (!image) {
     bytes = await convertToPng(file)
-    image = library.MakeImageFromEncoded(bytes)
+    image = decodeImage(library, bytes)
   }
   if (!image) return null
   const size = limitSize(image.width(), image.height())
