@@ -124,6 +124,8 @@ test('signing in returns to the requested page', async () => {
   const { runtime } = await start()
   const link = await openLogin(runtime, '/agent?project_id=7')
   const login = 'orvanta://app/login?redirect=%2Fagent%3Fproject_id%3D7'
+  // The window would cover the sign-in page.
+  expect(runtime.window.calls).toEqual([])
 
   runtime.emit('open-link', link.replace(/state=\w+/, 'state=0'))
   await waitForUrl(runtime, login)

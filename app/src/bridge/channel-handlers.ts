@@ -46,7 +46,6 @@ export function createChannelHandlers(host: Host): ChannelHandlers {
 
     'desktop:open-remote-login': async (redirectPath) => {
       await signIn.openRemoteLogin(redirectPath)
-      mainWindow.live?.focus()
       return { ok: true }
     },
     'desktop:open-web-path': async (path) => {
