@@ -89,3 +89,13 @@ test.each(cases)('$trigger to $name', async ({ trigger, urlFor, opensExternally,
   if (!opensExternally) expect(externalUrl()).toBeUndefined()
   expect(application.page.context().pages()).toHaveLength(1)
 })
+
+test("a page that another program opens in our browser goes to the user's browser", async () => {
+  const { application } = running
+  const { page } = application
+  const browser = await page.context().browser()!.newBrowserCDPSession()
+  const url = 'https://example.com/from-another-program'
+  await browser.send('Target.createTarget', { url })
+  await expect.poll(application.output).toContain(`open-external ${url}`)
+  await expect.poll(() => page.context().pages()).toHaveLength(1)
+})

@@ -26,15 +26,19 @@ export interface DocumentWatcher {
   onSubframeWindowRequest(url: string): void
 }
 
+export interface PageHandlers {
+  onClosed(): void
+  claimPage(page: Protocol.Target.AttachedToTargetEvent): boolean
+  /** Called when the user or another program, not one of our pages, opened a page. */
+  onOutsidePage(url: string): void
+}
+
 /**
  * Attaches to the browser's first page. Later pages are closed before they load, unless claimed.
  */
 export async function attachToPage(
   connection: DevtoolsConnection,
-  {
-    onClosed,
-    claimPage,
-  }: { onClosed(): void; claimPage(page: Protocol.Target.AttachedToTargetEvent): boolean },
+  { onClosed, claimPage, onOutsidePage }: PageHandlers,
 ): Promise<AttachedPage> {
   const browser = connection.session()
   const first = new Promise<{ sessionId: string; targetId: string }>((resolve) => {
@@ -43,7 +47,11 @@ export async function attachToPage(
       const { sessionId, targetInfo } = attached
       if (isFirst) resolve({ sessionId, targetId: targetInfo.targetId })
       else if (targetInfo.url.startsWith('devtools:')) resume(connection.session(sessionId))
-      else if (!claimPage(attached)) closePopup(connection, attached)
+      else if (!claimPage(attached)) {
+        closePopup(connection, attached)
+        // The URL of a page that another page opens is still empty here.
+        if (targetInfo.url && !targetInfo.openerId) onOutsidePage(targetInfo.url)
+      }
       isFirst = false
     })
   })

@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import type { Server } from 'node:net'
 import { join } from 'node:path'
+import { runDetached } from '../../run-detached'
 import type {
   DesktopRuntime,
   RuntimeEvents,
@@ -23,7 +24,7 @@ import { type PageServer, SECRET_NAME, startPageServer } from './page-server'
 import { grantPermissions } from './permissions'
 import { returnsToScheme } from './sign-in-window'
 import { chooseFolder, chooseSaveFile } from './system/file-dialogs'
-import { openExternal, showInFolder } from './system/open-external'
+import { openExternal, openInBrowser, showInFolder } from './system/open-external'
 import { registerExternalProtocolClient } from './system/protocol-client'
 import { runtimeFolders } from './system/runtime-folders'
 import { requestSingleInstance } from './system/single-instance'
@@ -202,6 +203,10 @@ export class BrowserRuntime implements DesktopRuntime {
         ]),
       push: (channel, payload) => this.bridge.push(id, channel, payload),
       onDeepLink: (url) => this.#events.emit('open-link', url),
+      openInBrowser: (url) => {
+        if (this.#headless) console.log(`open-external ${url}`)
+        else runDetached(`Opening ${url}`, () => openInBrowser(url, this.#browser!))
+      },
     })
     window.on('closed', () => {
       this.cookies.close()

@@ -25,6 +25,8 @@ export interface BrowserWindowDeps {
   prepare(browser: DevtoolsSession, page: DevtoolsSession): Promise<unknown>
   push(channel: string, payload: unknown): void
   onDeepLink(url: string): void
+  /** Opens the URL in the user's own browser. */
+  openInBrowser(url: string): void
 }
 
 /** The application's window. It owns a browser process, which exits when the window closes. */
@@ -142,13 +144,16 @@ export class BrowserWindow implements RuntimeWindow {
   }
 
   async #open({ connection, exited }: Browser): Promise<AttachedPage> {
-    const { urls, secret, pageScript, prepare, onDeepLink } = this.#deps
+    const { urls, secret, pageScript, prepare, onDeepLink, openInBrowser } = this.#deps
     const signInWindow = new SignInWindow(connection, urls.scheme, onDeepLink)
     this.#signInWindow = signInWindow
     const attached = await Promise.race([
       attachToPage(connection, {
         onClosed: () => this.#destroy(),
         claimPage: (page) => signInWindow.claim(page),
+        // macOS hands links from other programs, and our own external URLs, to any running process
+        // of the default browser, which can be this one.
+        onOutsidePage: openInBrowser,
       }),
       rejectOnExit(exited),
     ])
