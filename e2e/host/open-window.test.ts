@@ -1,6 +1,8 @@
-import { readdirSync, readFileSync, readlinkSync } from 'node:fs'
+import { readdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { findBrowser } from '../../app/src/runtime/browser/find-browser.mjs'
+import { temporaryFolder } from '../../app/src/testing/temporary-folder'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
 
 let running: ApplicationWithService
@@ -19,6 +21,22 @@ test('a signed-in user starts on the home page with a working bridge', async () 
     startUrl: 'orvanta://app/index',
   })
 })
+
+test.runIf(process.platform === 'linux')(
+  'a window that is larger than the screen fills the area above the taskbar',
+  async () => {
+    const browser = join(temporaryFolder(), 'browser')
+    const screen = '--screen-info="{1280x720 workAreaBottom=48}"'
+    writeFileSync(browser, `#!/bin/sh\nexec "${findBrowser()}" "$@" ${screen}\n`, { mode: 0o755 })
+    const { application, close } = await launchWithService({
+      environment: { ORVANTA_RUNTIME_BROWSER: browser },
+    })
+    onTestFinished(close)
+    const session = await application.page.context().newCDPSession(application.page)
+    const { bounds } = await session.send('Browser.getWindowForTarget')
+    expect(bounds).toEqual({ left: 0, top: 0, width: 1280, height: 672, windowState: 'maximized' })
+  },
+)
 
 test('page downloads go to the downloads folder and overwrite nothing', async () => {
   const { page, downloads } = running.application

@@ -139,7 +139,8 @@ async function open(process: ChildProcess, options: LaunchOptions): Promise<Runn
     const browserSession = await browser.newBrowserCDPSession()
     await browserSession.send('Browser.setDownloadBehavior', { behavior: 'default' })
     await setViewport(page, options)
-    await page.waitForURL(/^http:/, { timeout: START_TIMEOUT_MS })
+    // The window starts with a blank page.
+    await page.waitForURL(/^http:(?!.*\/blank$)/, { timeout: START_TIMEOUT_MS })
     return { process, browser, page }
   } catch (error) {
     process.kill('SIGKILL')

@@ -2,6 +2,7 @@ import { FORCED_QUIT_EVENT } from '../../../../contract/forced-quit'
 import type { RuntimeWindow, WindowEvents, WindowSettings } from '../desktop-runtime'
 import { Listeners } from '../listeners'
 import { type AttachedPage, attachToPage, watchDocuments } from './attach-page'
+import { blankPageDataUrl, blankPageHtml } from './blank-page'
 import type { DevtoolsSession } from './devtools-connection'
 import { createGestureGate } from './gesture-gate'
 import { interceptRequests } from './intercept-requests'
@@ -9,6 +10,7 @@ import type { Browser, InitialWindow } from './launch-browser'
 import type { PageReport } from './page-report'
 import { SignInWindow } from './sign-in-window'
 import type { UrlMapping } from './url-mapping'
+import { enforceMinimumSize, fitOntoScreen } from './window-size'
 
 const CLOSE_TIMEOUT_MS = 10_000
 
@@ -52,7 +54,8 @@ export class BrowserWindow implements RuntimeWindow {
     this.id = deps.id
     this.icon = deps.settings.icon
     this.#deps = deps
-    this.#browser = deps.launch(initialWindow(deps.settings))
+    const { width, height } = deps.settings
+    this.#browser = deps.launch({ url: blankPageDataUrl(deps.settings), width, height })
     this.#page = this.#browser.then((browser) => this.#open(browser))
     this.#page.catch((error) => this.#fail(error))
     this.exited = this.#browser
@@ -81,8 +84,9 @@ export class BrowserWindow implements RuntimeWindow {
   }
 
   restore(): void {
-    this.#withBounds(async (browser, windowId, { windowState }) => {
-      if (windowState !== 'minimized') return
+    this.#runCommand(async ({ browser, targetId }) => {
+      const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId })
+      if (bounds.windowState !== 'minimized') return
       await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
     })
   }
@@ -144,7 +148,7 @@ export class BrowserWindow implements RuntimeWindow {
   }
 
   async #open({ connection, exited }: Browser): Promise<AttachedPage> {
-    const { urls, secret, pageScript, prepare, onDeepLink, openInBrowser } = this.#deps
+    const { settings, urls, secret, pageScript, prepare, onDeepLink, openInBrowser } = this.#deps
     const signInWindow = new SignInWindow(connection, urls.scheme, onDeepLink)
     this.#signInWindow = signInWindow
     const attached = await Promise.race([
@@ -158,7 +162,8 @@ export class BrowserWindow implements RuntimeWindow {
       rejectOnExit(exited),
     ])
     const { browser, page, targetId } = attached
-    this.#watch(page, targetId)
+    const blankPage = { url: `http://app.${urls.domain}/blank`, html: blankPageHtml(settings) }
+    this.#watch(page, targetId, blankPage.url)
     await Promise.all([
       watchDocuments(connection, page, {
         script: pageScript,
@@ -172,15 +177,21 @@ export class BrowserWindow implements RuntimeWindow {
         urls,
         secret,
         mainFrameId: targetId,
+        blankPage,
         mayNavigate: (url) => this.#hostLoads.includes(url) || this.#mayNavigate(url),
       }),
     ])
+    // The browser shows white while it loads a page of another origin, so change the origin first.
+    await page.send('Page.navigate', { url: blankPage.url })
+    // The window is usable at any size.
+    await fitOntoScreen(attached, settings).catch((error) => console.error(error))
     return attached
   }
 
-  #watch(page: DevtoolsSession, mainFrameId: string): void {
+  #watch(page: DevtoolsSession, mainFrameId: string, blankUrl: string): void {
     const { toHost } = this.#deps.urls
-    const isPage = (url: string) => !url.startsWith('data:') && url !== 'about:blank'
+    const isPage = (url: string) =>
+      !url.startsWith('data:') && url !== 'about:blank' && url !== blankUrl
     let currentUrl = ''
     let isFirstLoad = true
     let startedNavigation: string | undefined
@@ -225,8 +236,9 @@ export class BrowserWindow implements RuntimeWindow {
     else if (report.type === 'navigate') this.#navigateFromPage(report.url)
     else if (report.type === 'focus') this.#events.emit('focus')
     else if (report.type === 'visibility') this.#hidden = report.hidden
-    else if (report.type === 'resized') this.#enforceMinimumSize()
-    else if (report.type === 'close') this.#continueAfterUnload()
+    else if (report.type === 'resized') {
+      this.#runCommand((attached) => enforceMinimumSize(attached, this.#deps.settings))
+    } else if (report.type === 'close') this.#continueAfterUnload()
   }
 
   /** The page has saved its work: continue the navigation or close that it blocked. */
@@ -255,28 +267,6 @@ export class BrowserWindow implements RuntimeWindow {
     }
     this.#events.emit('will-navigate', { url: this.#deps.urls.toHost(browserUrl), cancel })
     return allowed
-  }
-
-  #enforceMinimumSize(): void {
-    const { minWidth, minHeight } = this.#deps.settings
-    this.#withBounds(async (browser, windowId, { windowState, width = 0, height = 0 }) => {
-      if (windowState !== 'normal' || (width >= minWidth && height >= minHeight)) return
-      const bounds = { width: Math.max(width, minWidth), height: Math.max(height, minHeight) }
-      await browser.send('Browser.setWindowBounds', { windowId, bounds })
-    })
-  }
-
-  #withBounds(
-    action: (
-      browser: DevtoolsSession,
-      windowId: number,
-      bounds: { windowState?: string; width?: number; height?: number },
-    ) => Promise<void>,
-  ): void {
-    this.#runCommand(async ({ browser, targetId }) => {
-      const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId })
-      await action(browser, windowId, bounds)
-    })
   }
 
   /** Runs a command without waiting for it. Failures after the window has closed are expected. */
@@ -313,12 +303,6 @@ export class BrowserWindow implements RuntimeWindow {
 async function rejectOnExit(exited: Promise<void>): Promise<never> {
   await exited
   throw new Error('The browser exited before it opened a page.')
-}
-
-/** The blank page shown until the first navigation. */
-function initialWindow({ title, backgroundColor, width, height }: WindowSettings): InitialWindow {
-  const page = `<title>${title}</title><body style="background:${backgroundColor}">`
-  return { url: `data:text/html,${encodeURIComponent(page)}`, width, height }
 }
 
 function withoutFragment(url: string): string {

@@ -7,6 +7,8 @@ export interface InterceptionOptions {
   readonly urls: UrlMapping
   readonly secret: string
   readonly mainFrameId: string
+  /** A page that needs no server. */
+  readonly blankPage: { readonly url: string; readonly html: string }
   /** Whether the main frame may navigate to the URL. */
   mayNavigate(browserUrl: string): boolean
 }
@@ -30,7 +32,7 @@ export async function interceptRequests(
 
 async function decide(
   page: DevtoolsSession,
-  { urls, secret, mainFrameId, mayNavigate }: InterceptionOptions,
+  { urls, secret, mainFrameId, blankPage, mayNavigate }: InterceptionOptions,
   {
     requestId,
     request,
@@ -39,6 +41,12 @@ async function decide(
     redirectedRequestId,
   }: Protocol.Fetch.RequestPausedEvent,
 ): Promise<void> {
+  if (request.url === blankPage.url) {
+    const body = Buffer.from(blankPage.html).toString('base64')
+    const responseHeaders = [{ name: 'Content-Type', value: 'text/html' }]
+    await page.send('Fetch.fulfillRequest', { requestId, responseCode: 200, responseHeaders, body })
+    return
+  }
   const url = urls.toBrowser(request.url)
   if (url !== request.url) {
     const headers = Object.entries({ ...request.headers, [SECRET_NAME]: secret })

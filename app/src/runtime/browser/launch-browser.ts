@@ -120,6 +120,8 @@ function modeArguments({ headless, debugPort }: BrowserSettings): string[] {
     '--enable-unsafe-swiftshader',
     ...rootArguments(),
     headless ? '--headless=new' : '',
+    // The default headless screen is smaller than the window.
+    headless ? '--screen-info={1920x1080}' : '',
     // A headless run cannot show a keyring prompt.
     headless ? '--password-store=basic' : '',
     headless ? '--use-mock-keychain' : '',
