@@ -70,7 +70,7 @@ async function saveInto(
 ): Promise<void> {
   if (kind === 'remote') {
     const { response, name } = await downloadVariant(deps.files, id)
-    return writeDownload(response, uniquePathInDirectory(folder, name))
+    return writeFileAtomic(uniquePathInDirectory(folder, name), await response.bytes())
   }
   const image = deps.files.savedImage(id)
   if (!image) throw new Error('本地作品不存在。')
@@ -85,15 +85,12 @@ async function saveWithDialog(
   title: string,
   { response, name }: Download,
 ): Promise<boolean> {
+  // Read while the dialog is open: the service may close a connection that stays idle.
+  const content = response.bytes()
+  // A failure is reported once the user has chosen a file.
+  content.catch(() => {})
   const path = await deps.chooseSaveFile(title, name)
-  if (path === null) {
-    await response.body?.cancel()
-    return false
-  }
-  await writeDownload(response, path)
+  if (path === null) return false
+  await writeFileAtomic(path, await content)
   return true
-}
-
-async function writeDownload(response: Response, path: string): Promise<void> {
-  await writeFileAtomic(path, new Uint8Array(await response.arrayBuffer()))
 }

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { MemoryRuntime } from '../runtime/memory/memory-runtime'
 import { startHost } from '../start-host'
 import { type ReceivedRequest, sendJson, serve } from '../testing/serve'
@@ -186,6 +186,21 @@ test("a delivered image and a layer export are saved under the service's file na
     '候选图 ID 无效。',
   )
   expect(runtime.dialogs).toHaveLength(4)
+})
+
+test('an image is downloaded while the save dialog is open', async () => {
+  const content = Buffer.alloc(8 * MEGABYTE, 'png')
+  let sent: ServerResponse | undefined
+  const { runtime, folder } = await start((_, response) => {
+    sent = response.end(content)
+  })
+  const path = join(folder, 'chosen.png')
+  runtime.chooseSaveFile = async () => {
+    await vi.waitFor(() => expect(sent?.writableFinished).toBe(true))
+    return path
+  }
+  expect(await runtime.call('desktop:save-remote-image-as', ['v1'])).toBe(true)
+  expect(readFileSync(path).equals(content)).toBe(true)
 })
 
 test('saving all stops at the first failure, reports its progress and overwrites nothing', async () => {
