@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { serve } from '../testing/serve'
 import { DefiniteFailure } from './definite-failure'
 import { fetchModelJson } from './fetch-model-json'
+import { readModelResponse } from './read-model-response'
 
 test('the timeout covers the response headers but not the body', async () => {
   const held: ServerResponse[] = []
@@ -29,4 +30,10 @@ test('a failed TLS handshake is a definite failure', async () => {
   const request = { url: model.origin.replace('http:', 'https:'), apiKey: '' }
   await expect(fetchModelJson(request)).rejects.toBeInstanceOf(DefiniteFailure)
   expect(model.requests).toEqual([])
+})
+
+test('a response without an end is rejected', async () => {
+  const chunk = new Uint8Array(16 * 2 ** 20)
+  const endless = new ReadableStream({ pull: (controller) => controller.enqueue(chunk) })
+  await expect(readModelResponse(new Response(endless))).rejects.toThrow('超过 256 MB')
 })

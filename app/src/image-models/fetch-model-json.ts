@@ -2,6 +2,7 @@ import * as v from 'valibot'
 import { optionalField, stringField } from '../schemas/tolerant-fields'
 import { maskSecret } from './api-key'
 import { DefiniteFailure } from './definite-failure'
+import { readModelResponse } from './read-model-response'
 import { watchConnections } from './watch-connections'
 
 export interface ModelRequest {
@@ -28,9 +29,9 @@ export async function fetchModelJson(
   limit?: ModelRequestLimit,
 ): Promise<unknown> {
   const response = await sendModelRequest(request, limit)
-  if (response.ok) return parseResponseBody(await response.text())
+  if (response.ok) return parseResponseBody(await readText(response))
   // An error status is a definite failure even if the body cannot be read.
-  const body = parseResponseBody(await response.text().catch(() => ''))
+  const body = parseResponseBody(await readText(response).catch(() => ''))
   const message = failureMessage(body) || `本地模型请求失败（${response.status}）。`
   throw new DefiniteFailure(redactKey(message, request.apiKey))
 }
@@ -73,6 +74,10 @@ function modelHeaders({ apiKey, body }: ModelRequest): Headers {
     throw new DefiniteFailure('API Key 含有无法发送的字符，请重新填写。')
   }
   return headers
+}
+
+async function readText(response: Response): Promise<string> {
+  return new TextDecoder().decode(await readModelResponse(response))
 }
 
 function parseResponseBody(text: string): unknown {

@@ -11,6 +11,7 @@ import {
   fetchProtectedApiAsset,
   IMAGE_ACCEPT_HEADER,
 } from './protected-file'
+import { readLimited } from './response-body'
 
 /** Fits any 4K image: 4096 × 4096 pixels are 64 MiB before compression. */
 const MAX_BYTES = LAYER_ASSET_MAX_BYTES
@@ -66,19 +67,7 @@ async function readRemoteImage(
   const contentType =
     response.headers.get('content-type')?.split(';')[0]?.trim().toLowerCase() ?? ''
   const mimeType = ALLOWED_MIME_TYPES.has(contentType) ? contentType : mimeTypeOf(url.pathname)
-  return imageDataUrlPayload(await readLimited(response), mimeType)
-}
-
-/** Stops reading once the limit is exceeded. */
-async function readLimited({ body }: Response): Promise<Buffer> {
-  const chunks: Uint8Array[] = []
-  let length = 0
-  for await (const chunk of body ?? []) {
-    chunks.push(chunk)
-    length += chunk.byteLength
-    if (length > MAX_BYTES) break
-  }
-  return Buffer.concat(chunks)
+  return imageDataUrlPayload(await readLimited(response, MAX_BYTES), mimeType)
 }
 
 function imageDataUrlPayload(content: Buffer, mimeType: string): ImageDataUrlPayload {

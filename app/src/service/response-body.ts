@@ -28,3 +28,15 @@ export function readEnvelope(body: unknown): ParsedEnvelope {
   const message = v.is(ErrorSchema, error) ? error.message : ''
   return { data, isError: Boolean(error), message }
 }
+
+/** Reads the body, but stops once it is longer than the limit. */
+export async function readLimited({ body }: Response, maxBytes: number): Promise<Buffer> {
+  const chunks: Uint8Array[] = []
+  let length = 0
+  for await (const chunk of body ?? []) {
+    chunks.push(chunk)
+    length += chunk.byteLength
+    if (length > maxBytes) break
+  }
+  return Buffer.concat(chunks)
+}

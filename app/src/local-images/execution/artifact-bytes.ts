@@ -1,3 +1,4 @@
+import { readModelResponse } from '../../image-models/read-model-response'
 import type { ImageArtifact } from '../../image-requests/model-response'
 
 /** The image's bytes. A URL is fetched without the model's API key. */
@@ -7,5 +8,5 @@ export async function artifactToBuffer({ kind, value }: ImageArtifact): Promise<
   if (!response.ok) {
     throw new Error(`无法下载本地模型返回的图片 URL（${response.status}）。`)
   }
-  return Buffer.from(await response.arrayBuffer())
+  return readModelResponse(response)
 }
