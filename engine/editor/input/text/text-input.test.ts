@@ -33,9 +33,15 @@ async function editText(text: string, styleRuns: StyleRun[] = []) {
         const [shiftKey, altKey, ctrlKey] = [
           parts.includes('Shift'),
           parts.includes('Alt'),
-          parts.includes('Mod'),
+          parts.includes('Ctrl'),
         ]
-        const stroke = { code: parts.at(-1)!, shiftKey, altKey, ctrlKey, metaKey: false }
+        const stroke = {
+          code: parts.at(-1)!,
+          shiftKey,
+          altKey,
+          ctrlKey,
+          metaKey: parts.includes('Cmd'),
+        }
         const edited = getEditedText(editor)!
         return handleCaretKey(edited, stroke) || handleShortcutKey(edited, stroke)
       })
@@ -55,14 +61,28 @@ type Fixture = Awaited<ReturnType<typeof editText>>
 test.each([
   [['Backspace'], 'one two\nthree fou'],
   [['Alt+Backspace'], 'one two\nthree '],
-  [['Mod+Backspace'], 'one two\n'],
+  [['Cmd+Backspace'], 'one two\n'],
+  [['Ctrl+Backspace'], 'one two\nthree '],
+  [['Shift+ArrowLeft', 'Ctrl+Backspace'], 'one two\nthree fou'],
+  [['Ctrl+Home', 'Ctrl+ArrowRight', 'Ctrl+Delete'], 'one\nthree four'],
+  [['Shift+Ctrl+Home', 'Backspace'], ''],
   [['ArrowUp', 'Home', 'Delete'], 'ne two\nthree four'],
-  [['Mod+ArrowLeft', 'Alt+Delete'], 'one two\n four'],
-  [['Alt+ArrowLeft', 'ArrowLeft', 'Mod+Delete'], 'one two\nthree'],
+  [['Cmd+ArrowLeft', 'Alt+Delete'], 'one two\n four'],
+  [['Alt+ArrowLeft', 'ArrowLeft', 'Cmd+Delete'], 'one two\nthree'],
   [['Home', 'Shift+Alt+ArrowRight', 'Enter'], 'one two\n\n four'],
-  [['Mod+KeyA', 'Delete'], ''],
+  [['Ctrl+KeyA', 'Delete'], ''],
 ])('%j gives %j', async (keys, expected) => {
   const { node, press } = await editText('one two\nthree four')
+  press(...keys)
+  expect(node.text).toBe(expected)
+})
+
+test.each([
+  [['Ctrl+Backspace'], 'שלום '],
+  [['Cmd+Backspace'], ''],
+  [['Ctrl+ArrowRight', 'Backspace'], 'שלוםעולם'],
+])('in right-to-left text %j gives %j', async (keys, expected) => {
+  const { node, press } = await editText('שלום עולם')
   press(...keys)
   expect(node.text).toBe(expected)
 })
@@ -70,7 +90,9 @@ test.each([
 test('printable keys and the clipboard keys are left to the text area', async () => {
   const { press } = await editText('a')
   expect(
-    ['KeyB', 'Mod+KeyC', 'Mod+KeyX', 'Mod+KeyV', 'Mod+KeyZ'].filter((key) => press(key)),
+    ['KeyB', 'Ctrl+KeyC', 'Ctrl+KeyX', 'Cmd+KeyV', 'Ctrl+KeyZ', 'Ctrl+Alt+KeyA'].filter((key) =>
+      press(key),
+    ),
   ).toEqual([])
 })
 
@@ -85,9 +107,9 @@ test('style runs follow typing and lose a whole emoji; the edit is one undo step
 
 test('style shortcuts apply to the selection, else to the node', async () => {
   const { editor, node, press } = await editText('abcd', [bold(0, 1)])
-  press('Mod+KeyI', 'Mod+KeyU', 'Mod+KeyA', 'Mod+KeyB')
+  press('Ctrl+KeyI', 'Ctrl+KeyU', 'Ctrl+KeyA', 'Ctrl+KeyB')
   expect(node).toMatchObject({ italic: true, textDecoration: 'UNDERLINE', styleRuns: [bold(0, 4)] })
-  press('Mod+KeyB')
+  press('Ctrl+KeyB')
   expect(node).toMatchObject({ fontWeight: 400, styleRuns: [] })
   editor.commitTextEdit()
   expect(undoLabels(editor)).toEqual([
@@ -99,7 +121,7 @@ test('style shortcuts apply to the selection, else to the node', async () => {
 })
 
 test.each([
-  ['a shortcut', ({ press }: Fixture) => press('Mod+KeyB'), ['Toggle bold']],
+  ['a shortcut', ({ press }: Fixture) => press('Ctrl+KeyB'), ['Toggle bold']],
   [
     "a host's coalesced batches",
     ({ editor }: Fixture) => {

@@ -3,8 +3,19 @@ import { toggleBold, toggleItalic, toggleUnderline } from './style-toggles'
 
 type KeyStroke = Pick<KeyboardEvent, 'code' | 'shiftKey' | 'altKey' | 'ctrlKey' | 'metaKey'>
 
-const LEFT_MOVES = { plain: 'moveLeft', alt: 'moveWordLeft', mod: 'moveToLineStart' } as const
-const RIGHT_MOVES = { plain: 'moveRight', alt: 'moveWordRight', mod: 'moveToLineEnd' } as const
+/** How far a key moves the caret or deletes. */
+type Reach = 'character' | 'word' | 'line'
+
+const LEFT_MOVES = {
+  character: 'moveLeft',
+  word: 'moveWordLeft',
+  line: 'moveToLineStart',
+} as const
+const RIGHT_MOVES = {
+  character: 'moveRight',
+  word: 'moveWordRight',
+  line: 'moveToLineEnd',
+} as const
 
 /** Copy, cut and paste are missing on purpose: canceling their keys would suppress their events. */
 const MOD_SHORTCUTS = new Map([
@@ -18,18 +29,20 @@ const MOD_SHORTCUTS = new Map([
 export function handleCaretKey(edited: EditedText, key: KeyStroke): boolean {
   const { editor, textEditor } = edited
   const { code } = key
-  const modifier = modifierOf(key)
+  const reach = reachOf(key)
   if (code === 'Enter') {
     insertText(edited, '\n')
     return true
   }
   if (code === 'Backspace' || code === 'Delete') {
     const forward = code === 'Delete'
-    if (modifier !== 'plain') textEditor[(forward ? RIGHT_MOVES : LEFT_MOVES)[modifier]](true)
+    const isToTheRight = forward === (edited.state.textDirection === 'LTR')
+    if (reach !== 'character' && !textEditor.hasSelection())
+      textEditor[(isToTheRight ? RIGHT_MOVES : LEFT_MOVES)[reach]](true)
     deleteText(edited, forward)
     return true
   }
-  const move = caretMoveFor(code, modifier)
+  const move = caretMoveFor(key, reach)
   if (!move) return false
   textEditor[move](key.shiftKey)
   editor.requestRender()
@@ -38,30 +51,33 @@ export function handleCaretKey(edited: EditedText, key: KeyStroke): boolean {
 
 /** Returns whether the key was a shortcut. */
 export function handleShortcutKey(edited: EditedText, key: KeyStroke): boolean {
-  const shortcut = modifierOf(key) === 'mod' ? MOD_SHORTCUTS.get(key.code) : undefined
+  // AltGr, which types characters, is reported as Ctrl with Alt on Windows.
+  const isCommand = (key.metaKey || key.ctrlKey) && !key.altKey
+  const shortcut = isCommand ? MOD_SHORTCUTS.get(key.code) : undefined
   shortcut?.(edited)
   return shortcut !== undefined
 }
 
-function modifierOf({ metaKey, ctrlKey, altKey }: KeyStroke): 'plain' | 'alt' | 'mod' {
-  if (metaKey || ctrlKey) return 'mod'
-  return altKey ? 'alt' : 'plain'
+/** Words are Option's on macOS and Ctrl's elsewhere; only macOS has a Command key. */
+function reachOf({ metaKey, ctrlKey, altKey }: KeyStroke): Reach {
+  if (metaKey) return 'line'
+  return ctrlKey || altKey ? 'word' : 'character'
 }
 
-function caretMoveFor(code: string, modifier: keyof typeof LEFT_MOVES) {
+function caretMoveFor({ code, ctrlKey }: KeyStroke, reach: Reach) {
   switch (code) {
     case 'ArrowLeft':
-      return LEFT_MOVES[modifier]
+      return LEFT_MOVES[reach]
     case 'ArrowRight':
-      return RIGHT_MOVES[modifier]
+      return RIGHT_MOVES[reach]
     case 'ArrowUp':
       return 'moveUp'
     case 'ArrowDown':
       return 'moveDown'
     case 'Home':
-      return 'moveToLineStart'
+      return ctrlKey ? 'moveToTextStart' : 'moveToLineStart'
     case 'End':
-      return 'moveToLineEnd'
+      return ctrlKey ? 'moveToTextEnd' : 'moveToLineEnd'
     default:
       return null
   }

@@ -215,12 +215,20 @@ export class TextEditor {
     this.moveToLineEdge('right', extend)
   }
 
+  moveToTextStart(extend = false): void {
+    this.moveCursor(extend, () => 0)
+  }
+
+  moveToTextEnd(extend = false): void {
+    this.moveCursor(extend, ({ text }) => text.length)
+  }
+
   moveWordLeft(extend = false): void {
-    this.moveCursor(extend, ({ text, cursor }) => previousWordStart(text, cursor))
+    this.moveByWord('left', extend)
   }
 
   moveWordRight(extend = false): void {
-    this.moveCursor(extend, ({ text, cursor }) => nextWordEnd(text, cursor))
+    this.moveByWord('right', extend)
   }
 
   getCaretRect(): CaretRect | null {
@@ -278,6 +286,13 @@ export class TextEditor {
     this.moveCursor(extend, (state) => {
       if (selection) return selection[side === 'left' ? 0 : 1]
       const step = isForward(side, state) ? nextGraphemeBoundary : previousGraphemeBoundary
+      return step(state.text, state.cursor)
+    })
+  }
+
+  private moveByWord(side: 'left' | 'right', extend: boolean): void {
+    this.moveCursor(extend, (state) => {
+      const step = isForward(side, state) ? nextWordEnd : previousWordStart
       return step(state.text, state.cursor)
     })
   }
