@@ -120,6 +120,11 @@ const LayerNodeSchema = openObject({
   recognition: maybe(LayerRecognitionSchema),
   /** "pending" until a recognized text has been sized to its box. */
   text_fit: maybe(openEnum<'pending' | 'done'>()),
+  /**
+   * Absent from recognized text that was not edited yet, whose box is fixed, and from other text
+   * that wraps at its width.
+   */
+  text_auto_resize: maybe(openEnum<'height' | 'width_and_height'>()),
   needs_review: maybeBoolean,
   color_check: maybe(ColorCheckRecordSchema),
   /** Recognition data that the editor does not send back. */

@@ -61,7 +61,14 @@ export interface NudgeRun {
 /** The fields that a text edit changes, as they were at its start or its last checkpoint. */
 export type TextEditSnapshot = Pick<
   SceneNode,
-  'text' | 'x' | 'y' | 'styleRuns' | 'width' | 'height' | 'figmaDerivedTextGlyphs'
+  | 'text'
+  | 'styleRuns'
+  | 'textAutoResize'
+  | 'x'
+  | 'y'
+  | 'width'
+  | 'height'
+  | 'figmaDerivedTextGlyphs'
 >
 
 /** The undo history within one vector edit. Its networks are in page coordinates. */

@@ -1,10 +1,11 @@
+import type { LayerNode } from '../../contract/layer-document'
 import { existingNodes } from '../../engine/document/graph/traversal'
 import { clamp } from '../../engine/document/records/clamp'
 import type { NodeId } from '../../engine/document/records/node-id'
 import type { Size } from '../../engine/document/records/point'
 import type { NodeChanges, SceneNode } from '../../engine/document/records/scene-node'
 import type { Editor } from '../../engine/editor/create-editor'
-import { boxAroundText } from '../../engine/render/text/text-box'
+import { boxAroundText, grownBox } from '../../engine/render/text/text-box'
 import { missingFaces } from '../fonts/missing-faces'
 import type { LayerDocumentAdapter } from './adapter'
 
@@ -15,6 +16,11 @@ const BISECTION_STEPS = 16
 const UNLIMITED_WIDTH = 1_000_000
 const MIN_GROWTH = 0.5
 
+/** Whether the text was recognized in an image and has not been sized to its box yet. */
+export function isPendingFit(record: LayerNode | undefined): record is LayerNode {
+  return Boolean(record?.recognition) && record?.text_fit === 'pending'
+}
+
 /** The texts that fitting may change, optionally only among `nodeIds`. New texts are included. */
 export function textFitCandidates(
   { graph, metadataByNodeId }: LayerDocumentAdapter,
@@ -22,7 +28,8 @@ export function textFitCandidates(
 ): SceneNode[] {
   return (nodeIds ? existingNodes(graph, nodeIds) : [...graph.getAllNodes()]).filter((node) => {
     const record = metadataByNodeId.get(node.id)
-    return node.type === 'TEXT' && (!record?.recognition || record.text_fit === 'pending')
+    const isFixed = record?.recognition && node.textAutoResize === 'NONE'
+    return node.type === 'TEXT' && (!isFixed || isPendingFit(record))
   })
 }
 
@@ -48,10 +55,12 @@ export function fitLayerText(
     if (!node.text || node.id === state.editingTextId) continue
     const record = adapter.metadataByNodeId.get(node.id)
     let changes: NodeChanges | null = null
-    if (record?.recognition) {
+    if (isPendingFit(record)) {
       if (renderer.isNodeFontLoaded(node) && hasOwnFaces(node))
-        changes = fitToBox(node, record.recognition.source === 'vision', measure)
+        changes = fitToBox(node, record.recognition?.source === 'vision', measure)
       if (changes) record.text_fit = 'done'
+    } else if (node.growthWhenEdited) {
+      if (hasOwnFaces(node)) changes = growWithEdit(node, measure)
     } else if (node.textAutoResize === 'WIDTH_AND_HEIGHT') changes = fitToContent(node, measure)
     else if (hasOwnFaces(node)) changes = growToContent(node, measure)
     if (!changes) continue
@@ -78,7 +87,7 @@ function fitToBox(node: SceneNode, shrinkOnly: boolean, measure: MeasureText): N
     if (size.width <= node.width && size.height <= node.height) low = middle
     else high = middle
   }
-  return { ...scaleText(node, low), textAutoResize: 'NONE' }
+  return scaleText(node, low)
 }
 
 function scaleText(node: SceneNode, fontSize: number): NodeChanges {
@@ -94,6 +103,15 @@ function scaleText(node: SceneNode, fontSize: number): NodeChanges {
       return { ...run, style }
     }),
   }
+}
+
+/** Recognized text that was edited keeps the room that it was given. */
+function growWithEdit(node: SceneNode, measure: MeasureText): NodeChanges | null {
+  const growsSideways = node.textAutoResize === 'WIDTH_AND_HEIGHT'
+  const content = measure(node, growsSideways ? UNLIMITED_WIDTH : node.width)
+  if (!content) return null
+  const box = grownBox(node, growsSideways ? content : { ...content, width: 0 })
+  return box.width > node.width || box.height - node.height > MIN_GROWTH ? box : null
 }
 
 function growToContent(node: SceneNode, measure: MeasureText): NodeChanges | null {

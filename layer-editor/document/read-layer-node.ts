@@ -2,11 +2,12 @@ import type { LayerNode, LayerStyleRun } from '../../contract/layer-document'
 import { clamp } from '../../engine/document/records/clamp'
 import type { NodeEffect, NodeStroke } from '../../engine/document/records/paint'
 import { definedEntries, pickKeys } from '../../engine/document/records/plain-data'
-import type { NodeChanges } from '../../engine/document/records/scene-node'
+import type { NodeChanges, SceneNode } from '../../engine/document/records/scene-node'
 import {
   defaultFontWeight,
   type RunStyle,
   type StyleRun,
+  type TextAutoResize,
 } from '../../engine/document/records/text-style'
 import { pathDataToVectorNetwork } from '../../engine/render/paths/parse-path-data'
 import { DEFAULT_LAYER_FAMILY } from '../fonts/default-family'
@@ -88,13 +89,26 @@ function readText(node: LayerNode): NodeChanges {
     textAlignHorizontal: readEnum(HORIZONTAL_ALIGNMENTS, node.text_align),
     textAlignVertical: readEnum(VERTICAL_ALIGNMENTS, node.text_align_vertical),
     textDecoration: readEnum(TEXT_DECORATIONS, node.text_decoration),
-    textAutoResize: node.recognition ? 'NONE' : 'HEIGHT',
+    textAutoResize: readEnum(
+      [defaultAutoResize(node), 'HEIGHT', 'WIDTH_AND_HEIGHT'],
+      node.text_auto_resize,
+    ),
+    growthWhenEdited: node.recognition ? growthOfRecognized(node) : null,
     leadingTrim: node.recognition ? 'CAP_HEIGHT' : 'NONE',
     lineHeight: (node.line_height || DEFAULT_LINE_HEIGHT) * fontSize,
     letterSpacing: node.letter_spacing ?? 0,
     fills: [colorFill(parseLayerColor(node.fill, FALLBACK_TEXT_COLOR))],
     styleRuns: readLayerStyleRuns(node),
   }
+}
+
+/** How a text resizes whose record doesn't say. */
+export function defaultAutoResize(node: LayerNode | undefined): TextAutoResize {
+  return node?.recognition ? 'NONE' : 'HEIGHT'
+}
+
+function growthOfRecognized({ writing_mode }: LayerNode): SceneNode['growthWhenEdited'] {
+  return writing_mode === 'vertical_columns' ? 'DOWNWARD' : 'SIDEWAYS'
 }
 
 export function readLayerStyleRuns(node: LayerNode): StyleRun[] {

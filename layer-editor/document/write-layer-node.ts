@@ -16,7 +16,12 @@ import { writeEnum } from './enum-values'
 import { findImageFill } from './image-fill'
 import { formatLayerColor, formatLayerFill, paintColor } from './layer-color'
 import { layerFamilyId } from './layer-family-id'
-import { DEFAULT_LINE_HEIGHT, readLayerNode, SHARED_FIELDS } from './read-layer-node'
+import {
+  DEFAULT_LINE_HEIGHT,
+  defaultAutoResize,
+  readLayerNode,
+  SHARED_FIELDS,
+} from './read-layer-node'
 
 type LayerFields = Partial<LayerNode>
 type AssetIdByHash = ReadonlyMap<string, string>
@@ -153,9 +158,20 @@ function writeText(node: SceneNode, metadata: LayerNode | undefined): LayerField
     text_align: writeEnum(node.textAlignHorizontal),
     text_align_vertical: writeEnum(node.textAlignVertical),
     text_decoration: writeEnum(node.textDecoration),
+    text_auto_resize: autoResizeOf(node, metadata),
     ...writeStrokeAndShadow(node, metadata),
     style_runs: writeLayerStyleRuns(node, metadata),
   }
+}
+
+/** Undefined where the record's absence of the field says the same. */
+function autoResizeOf(
+  { textAutoResize }: SceneNode,
+  metadata: LayerNode | undefined,
+): LayerNode['text_auto_resize'] {
+  const isStored = textAutoResize === 'HEIGHT' || textAutoResize === 'WIDTH_AND_HEIGHT'
+  const isDefault = textAutoResize === defaultAutoResize(metadata)
+  return isStored && !isDefault ? writeEnum(textAutoResize) : undefined
 }
 
 /** The line height as a multiple of the font size. */

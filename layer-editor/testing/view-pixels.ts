@@ -19,6 +19,14 @@ export function glyphPixels(island: Island): Uint8Array {
   return renderView(island, view)
 }
 
+/** The current view without the clips that recognized text has at its box. */
+export function uncutPixels(island: Island): Uint8Array {
+  const view = buildViewGraph(island, surfaceOf(island.store.getState().viewMode))
+  for (const { id, textAutoResize } of view.graph.getAllNodes())
+    if (textAutoResize === 'NONE') view.graph.updateNode(id, { textAutoResize: 'WIDTH_AND_HEIGHT' })
+  return renderView(island, view)
+}
+
 function renderView(
   island: Island,
   { graph, pageId }: ReturnType<typeof buildViewGraph>,

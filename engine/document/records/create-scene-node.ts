@@ -95,6 +95,7 @@ function defaultNode(id: NodeId, type: SceneNodeType): SceneNode {
     textAlignHorizontal: 'LEFT',
     textAlignVertical: 'TOP',
     textAutoResize: 'NONE',
+    growthWhenEdited: null,
     textDirection: 'AUTO',
     textLanguage: null,
     textCase: 'ORIGINAL',

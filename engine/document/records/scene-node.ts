@@ -152,6 +152,11 @@ interface TextFields extends CharacterStyle {
   textAlignHorizontal: TextAlignHorizontal
   textAlignVertical: TextAlignVertical
   textAutoResize: TextAutoResize
+  /**
+   * Set for text that was recognized in an image. Its box is fixed until the text or its style is
+   * edited, and then grows to this side when the lines need it, but never shrinks.
+   */
+  growthWhenEdited: 'SIDEWAYS' | 'DOWNWARD' | null
   textDirection: TextDirection
   textCase: TextCase
   leadingTrim: 'NONE' | 'CAP_HEIGHT'

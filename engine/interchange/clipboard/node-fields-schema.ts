@@ -90,6 +90,7 @@ const TEXT_FIELDS = {
   textAlignHorizontal: v.picklist(['LEFT', 'CENTER', 'RIGHT', 'JUSTIFIED']),
   textAlignVertical: v.picklist(['TOP', 'CENTER', 'BOTTOM']),
   textAutoResize: v.picklist(['NONE', 'WIDTH_AND_HEIGHT', 'HEIGHT', 'TRUNCATE']),
+  growthWhenEdited: v.nullable(v.picklist(['SIDEWAYS', 'DOWNWARD'])),
   textDirection: Direction,
   textCase: openEnum<TextCase>(),
   leadingTrim: v.picklist(['NONE', 'CAP_HEIGHT']),

@@ -7,7 +7,7 @@ import type { SceneNode } from '../../document/records/scene-node'
 import { resolveCharacterStyle } from '../../fonts/node-fonts'
 import { blurSigma } from '../scene/effect-geometry'
 import { grow } from '../scene/ink-bounds'
-import { clipsText } from '../text/draw-text'
+import { clipsText, textClip } from '../text/draw-text'
 import { measureTextNode } from '../text/measure-text'
 import { cachedTextOutline } from '../text/outline/text-outline-path'
 import { textPieces } from '../text/paragraph/text-pieces'
@@ -35,7 +35,9 @@ function shapeBounds(text: TextResources, node: SceneNode): Bounds {
   const stroke = strokeOutset(node.strokes)
   const miters = stroke * Math.max(1, node.strokeMiterLimit)
   if (node.type === 'TEXT') {
-    return clipsText(node) ? box : unionBounds(box, grow(glyphBounds(text, node), miters))
+    return clipsText(node)
+      ? textClip(node)
+      : unionBounds(box, grow(glyphBounds(text, node), miters))
   }
   if (!node.vectorNetwork) return grow(box, stroke)
   return unionBounds(box, grow(rectToBounds(vectorNetworkBounds(node.vectorNetwork)), miters))

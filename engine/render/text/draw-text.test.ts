@@ -31,15 +31,16 @@ function inkOf(node: SceneNode, fill?: FillPaint) {
   return drawInk(resources, (canvas, paint) => renderText(resources, canvas, node, paint, fill))
 }
 
-function strokeInkOf(node: SceneNode, align: NodeStroke['align']) {
+function strokeInkOf(text: SceneNode, align: NodeStroke['align'], weight = 3) {
   const stroke = {
     color: opaqueBlack,
-    weight: 3,
+    weight,
     opacity: 1,
     visible: true,
     align,
     join: 'ROUND',
   } as const
+  const node = { ...text, strokes: [stroke] }
   return drawInk(resources, (canvas) =>
     deleteAfter(createPaint(resources.graphicsLibrary, 'Stroke'), (paint) =>
       drawTextStroke(resources, canvas, node, paint, stroke, opaqueBlack),
@@ -104,6 +105,43 @@ test('aligns vertically, and clips a fixed box only', () => {
   expect(top({ textAlignVertical: 'BOTTOM', height: 30 })).toBe(top({}))
   expect(inkBounds(inkOf(textNode('H', { height: 20, textAutoResize: 'NONE' })))!.maxY).toBe(20)
   expect(inkBounds(inkOf(textNode('H', { height: 20 })))!.maxY).toBeGreaterThan(20)
+})
+
+test('the clip of a fixed box leaves room for the stroke', () => {
+  const clipped = textNode('中', { width: 40, height: 40, textAutoResize: 'NONE' })
+  const fillRight = inkBounds(inkOf(clipped))!.maxX
+  expect(inkBounds(strokeInkOf(clipped, 'OUTSIDE', 20))!.maxX).toBe(fillRight + 20)
+})
+
+test.each(['LEFT', 'CENTER', 'RIGHT'] as const)(
+  'letter spacing does not indent a line that fills its box, aligned %s',
+  (textAlignHorizontal) => {
+    const startOf = (fields: NodeChanges) =>
+      inkBounds(inkOf(textNode('中中', { textAlignHorizontal, ...fields })))!.minX
+    expect(startOf({ letterSpacing: 20, width: 120 })).toBe(startOf({ width: 80 }))
+  },
+)
+
+test('text that outgrows its auto-width box does so away from its aligned side', () => {
+  const box = { width: 100, textAutoResize: 'WIDTH_AND_HEIGHT' } as const
+  const centerOf = (text: string, textAlignHorizontal: 'CENTER' | 'RIGHT') => {
+    const node = textNode(text, { ...box, textAlignHorizontal })
+    const ink = drawInk(resources, (canvas, paint) => {
+      canvas.translate(150, 0)
+      renderText(resources, canvas, node, paint)
+    })
+    const { minX, maxX } = inkBounds(ink)!
+    return { center: (minX + maxX) / 2, right: maxX }
+  }
+  expect(centerOf('HHHHHHH', 'CENTER').center).toBeCloseTo(centerOf('H', 'CENTER').center, -0.5)
+  expect(centerOf('HHHHHHH', 'RIGHT').right).toBe(centerOf('H', 'RIGHT').right)
+})
+
+test('an underline has the color of its word', () => {
+  const style = { fills: [{ ...solidFill(opaqueBlack), opacity: 0.4 }] }
+  const styleRuns = [{ start: 0, length: 2, style }]
+  const ink = inkOf(textNode('nn', { styleRuns, textDecoration: 'UNDERLINE' }))
+  expect(ink.reduce((a, b) => Math.max(a, b))).toBe(102)
 })
 
 test('a changed node, a changed color and a late font are never drawn from the cache', async () => {

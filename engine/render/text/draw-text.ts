@@ -1,16 +1,25 @@
 import type { Canvas, Color as LibraryColor, Paint, Path } from 'canvaskit-wasm'
+import { localBox } from '../../document/geometry/bounds'
+import { strokeOutset } from '../../document/geometry/outsets'
 import type { Rgb } from '../../document/records/color'
 import type { FillPaint, NodeStroke } from '../../document/records/paint'
+import type { Bounds } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
 import { defaultFontSize } from '../../document/records/text-style'
 import { applyTextCase } from '../../document/text/text-case'
 import { withLayer, withSavedCanvas } from '../library/canvas-state'
 import { deleteAfter } from '../library/deletion'
 import { drawAlignedStroke, prepareStrokePaint, withDash } from '../paint/stroke-paint'
+import { grow, toRect } from '../scene/ink-bounds'
 import { nodeFontReadiness } from './font-readiness'
 import { drawImportedGlyphs } from './imported-glyphs'
 import { cachedTextOutline } from './outline/text-outline-path'
-import { AS_DRAWN, buildParagraph, verticalTextOffset } from './paragraph/build-paragraph'
+import {
+  AS_DRAWN,
+  buildParagraph,
+  paragraphOrigin,
+  verticalTextOffset,
+} from './paragraph/build-paragraph'
 import type { TextResources } from './text-resources'
 
 /**
@@ -79,6 +88,11 @@ export function clipsText({ textAutoResize }: SceneNode): boolean {
   return textAutoResize === 'NONE' || textAutoResize === 'TRUNCATE'
 }
 
+/** What a text that is clipped shows: its box, and the stroke of the glyphs at its edges. */
+export function textClip(node: SceneNode): Bounds {
+  return grow(localBox(node), strokeOutset(node.strokes))
+}
+
 function withTextClip(
   { graphicsLibrary }: TextResources,
   canvas: Canvas,
@@ -90,7 +104,7 @@ function withTextClip(
     return
   }
   withSavedCanvas(canvas, () => {
-    canvas.clipRect([0, 0, node.width, node.height], graphicsLibrary.ClipOp.Intersect, false)
+    canvas.clipRect(toRect(textClip(node)), graphicsLibrary.ClipOp.Intersect, false)
     draw()
   })
 }
@@ -121,7 +135,8 @@ function drawParagraph(
   const paragraph = resources.shapingCache.paragraph(node, color, () =>
     buildParagraph(resources, node, color, AS_DRAWN),
   )
-  canvas.drawParagraph(paragraph, 0, verticalTextOffset(node, paragraph.getHeight()))
+  const { x, y } = paragraphOrigin(node, paragraph)
+  canvas.drawParagraph(paragraph, x, y)
 }
 
 /** Fills the box, masked by the drawn glyphs. It serves faces without readable outlines. */

@@ -2,17 +2,25 @@ import { Matrix3 } from '../../document/geometry/matrix3'
 import { isUpright, nodeLocalMatrix } from '../../document/geometry/node-transform'
 import type { BoundsRect, Point, Size } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
-import { resolveTextDirection } from '../../document/text/text-direction'
+import { freeWidthShareOnLeft } from '../../document/text/text-alignment'
 import { verticalTextOffset } from './paragraph/build-paragraph'
 
 /** A box of `size`, placed so that the node's glyphs stay where they are drawn now. */
 export function boxAroundText(node: SceneNode, size: Size, contentHeight: number): BoundsRect {
   const resized = { ...node, ...size }
   return placeBox(node, size, {
-    // A line that is wider than the box starts at its left edge, whatever the alignment.
-    x: Math.max(0, node.width - size.width) * freeWidthShareOnLeft(node),
+    x: (node.width - size.width) * freeWidthShareOnLeft(node),
     y: verticalTextOffset(node, contentHeight) - verticalTextOffset(resized, contentHeight),
   })
+}
+
+/** The node's box, enlarged where it doesn't hold the content. The glyphs stay where they are. */
+export function grownBox(node: SceneNode, content: Size): BoundsRect {
+  const size = {
+    width: Math.max(node.width, content.width),
+    height: Math.max(node.height, content.height),
+  }
+  return boxAroundText(node, size, content.height)
 }
 
 /**
@@ -31,10 +39,4 @@ export function placeBox(node: SceneNode, { width, height }: Size, corner: Point
     width,
     height,
   }
-}
-
-export function freeWidthShareOnLeft(node: SceneNode): number {
-  if (node.textAlignHorizontal === 'CENTER') return 0.5
-  const isRightToLeft = resolveTextDirection(node) === 'RTL'
-  return (node.textAlignHorizontal === 'RIGHT') === isRightToLeft ? 0 : 1
 }

@@ -1,8 +1,13 @@
+import type { LayerNode } from '../../../contract/layer-document'
 import { touchesAny } from '../../../engine/document/graph/field-sets'
 import type { NodeId } from '../../../engine/document/records/node-id'
+import { keysOf } from '../../../engine/document/records/plain-data'
 import type { BoundsRect } from '../../../engine/document/records/point'
 import type { NodeChanges, SceneNode } from '../../../engine/document/records/scene-node'
-import { TEXT_WIDTH_KEYS } from '../../../engine/editor/commands/nodes/text-auto-resize'
+import {
+  releasedAutoResize,
+  TEXT_WIDTH_KEYS,
+} from '../../../engine/editor/commands/nodes/text-auto-resize'
 import { deleteAfter } from '../../../engine/render/library/deletion'
 import { AS_DRAWN, verticalTextOffset } from '../../../engine/render/text/paragraph/build-paragraph'
 import { placeBox } from '../../../engine/render/text/text-box'
@@ -10,25 +15,41 @@ import type { Island } from '../island'
 import { withoutTracking } from '../tracking'
 
 /**
- * The document has one layout for text that was not recognized: it wraps at its width and is not
- * clipped. Switches a text to that layout as soon as its own would look different after a reload.
+ * Switches a text to a layout that its record can hold, as soon as its own would look different
+ * after a reload. Only recognized text can have a fixed box or a leading trim.
  */
 export function keepTextSaveable(island: Island, id: NodeId, changes: NodeChanges): void {
   const { graph } = island.editor
   const node = graph.getNode(id)
-  if (
-    node?.type !== 'TEXT' ||
-    island.store.getState().adapter.metadataByNodeId.get(id)?.recognition
-  )
-    return
-  if (changes.textAutoResize !== 'NONE' && !hasLeftAutoWidth(island, node, changes)) return
+  if (node?.type !== 'TEXT') return
+  const record = island.store.getState().adapter.metadataByNodeId.get(id)
+  if (record?.recognition) cancelFitOfEditedText(record, changes)
   const layout: NodeChanges = {
-    // A box drawn without any width has nothing to wrap at.
-    textAutoResize: node.width > 0 ? 'HEIGHT' : 'WIDTH_AND_HEIGHT',
-    leadingTrim: 'NONE',
+    ...(hasLeftAutoWidth(island, node, changes) && { textAutoResize: 'HEIGHT' }),
+    ...(!record?.recognition && layoutOfPlainText(island, node, changes)),
   }
-  const box = node.leadingTrim === 'NONE' ? null : untrimmedBox(island, node)
-  withoutTracking(island, () => graph.updateNode(id, { ...layout, ...box }))
+  if (keysOf(layout).length === 0) return
+  // As a layout change, it is undone with the edit that caused it.
+  withoutTracking(island, () => graph.withLayoutMutations(() => graph.updateNode(id, layout)))
+}
+
+/** A later fit would shrink the new text to the old one's box. */
+function cancelFitOfEditedText(record: LayerNode, { text }: NodeChanges): void {
+  if (text !== undefined && text !== record.text && record.text_fit === 'pending')
+    record.text_fit = 'done'
+}
+
+function layoutOfPlainText(island: Island, node: SceneNode, changes: NodeChanges): NodeChanges {
+  if (changes.textAutoResize === undefined) return {}
+  const textAutoResize = node.growthWhenEdited ? releasedAutoResize(node) : 'HEIGHT'
+  return {
+    ...(node.textAutoResize === 'NONE' && {
+      // A box drawn without any width has nothing to wrap at.
+      textAutoResize: node.width > 0 ? textAutoResize : 'WIDTH_AND_HEIGHT',
+    }),
+    ...(node.growthWhenEdited && { growthWhenEdited: null }),
+    ...(node.leadingTrim !== 'NONE' && { ...untrimmedBox(island, node), leadingTrim: 'NONE' }),
+  }
 }
 
 /**
@@ -38,7 +59,9 @@ export function keepTextSaveable(island: Island, id: NodeId, changes: NodeChange
 function hasLeftAutoWidth({ editor }: Island, node: SceneNode, changes: NodeChanges): boolean {
   if (node.textAutoResize !== 'WIDTH_AND_HEIGHT' || !node.text) return false
   if (!('width' in changes) || touchesAny(changes, TEXT_WIDTH_KEYS)) return false
-  return editor.renderer?.measureTextNode(node)?.width !== node.width
+  const width = editor.renderer?.measureTextNode(node)?.width
+  // Recognized text may have more room than it needs.
+  return node.growthWhenEdited && width !== undefined ? node.width < width : node.width !== width
 }
 
 /** The box in which a copy of recognized text keeps its baselines without the leading trim. */

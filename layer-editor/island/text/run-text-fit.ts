@@ -1,5 +1,5 @@
 import type { NodeId } from '../../../engine/document/records/node-id'
-import { fitLayerText, textFitCandidates } from '../../document/fit-layer-text'
+import { fitLayerText, isPendingFit, textFitCandidates } from '../../document/fit-layer-text'
 import type { Island } from '../island'
 import { invalidatePreviews } from '../preview/invalidate-previews'
 import { withoutTracking } from '../tracking'
@@ -16,7 +16,7 @@ const SLOW_RETRY_MS = 100
 export async function runTextFit(island: Island): Promise<boolean> {
   const { adapter } = island.store.getState()
   let waiting = textFitCandidates(adapter).map(({ id }) => id)
-  const recognizedIds = waiting.filter((id) => adapter.metadataByNodeId.get(id)?.recognition)
+  const recognizedIds = waiting.filter((id) => isPendingFit(adapter.metadataByNodeId.get(id)))
   const isSlow = recognizedIds.length > 0
 
   for (

@@ -5,11 +5,12 @@ import type { Point } from '../../../engine/document/records/point'
 import type { SceneNode } from '../../../engine/document/records/scene-node'
 import type { Editor } from '../../../engine/editor/create-editor'
 import { createCanvasInputController } from '../../../engine/editor/input/canvas-input-controller'
+import { getEditedText, insertText } from '../../../engine/editor/input/text/edited-text'
 import { countDifferentPixels } from '../../../engine/render/testing/scene-fixture'
 import { lateFonts } from '../../testing/late-fonts'
 import { layerDocument, layerFont, recognizedText, textLayer } from '../../testing/layer-documents'
 import { fakeScreen, openIsland } from '../../testing/open-island'
-import { viewPixels } from '../../testing/view-pixels'
+import { uncutPixels, viewPixels } from '../../testing/view-pixels'
 import type { Island } from '../island'
 import { setGeometry } from '../properties/set-geometry'
 import { setText } from '../properties/set-text'
@@ -99,6 +100,76 @@ describe.each([
     editor.graph.deleteNode('text')
     expectPixels(island, pixels)
   })
+})
+
+describe('recognized text that was edited', () => {
+  const LINE = { x: 150, y: 100, width: 84, height: 24, text_align_vertical: 'center' } as const
+  const replaceText = (island: Island) => setText(island, 'Nine Wishes')
+  const typeOnCanvas = ({ editor }: Island) => {
+    editor.startTextEditing('text')
+    editor.textEditor!.selectAll()
+    insertText(getEditedText(editor)!, 'Nine Wishes')
+    editor.commitTextEdit()
+  }
+
+  test.each<[string, (island: Island) => void, number, Partial<LayerNode>]>([
+    ['left', replaceText, 0, {}],
+    ['left', typeOnCanvas, 0, { rotation: 90 }],
+    ['left', (island) => setFontSize(island, 50), 0, {}],
+    ['center', replaceText, 0.5, { rotation: 30 }],
+    ['right', typeOnCanvas, 1, {}],
+  ])('stays one line and grows from its %s (%#)', async (text_align, edit, anchor, fields) => {
+    const layer = recognizedText('text', '九枚如意', { ...LINE, text_align, ...fields })
+    const { island, editor, node, service } = await open(layer)
+    const anchorOf = (text: SceneNode) =>
+      localToPage(text, editor.graph, { x: anchor * text.width, y: 0 })
+    const placementOf = ({ x, y, width, height, textAutoResize }: SceneNode) => {
+      return { x, y, width, height, textAutoResize }
+    }
+    const before = { ...node('text') }
+    const pixels = viewPixels(island)
+    edit(island)
+    expect(node('text').width).toBeGreaterThan(before.width)
+    expect(node('text').height).toBeLessThan(2 * node('text').fontSize)
+    expect(anchorOf(node('text')).x).toBeCloseTo(anchorOf(before).x)
+    expect(anchorOf(node('text')).y).toBeCloseTo(anchorOf(before).y)
+    expectPixels(island, uncutPixels(island))
+
+    await ensureSaved(island)
+    const reopened = await openIsland(service.document, { renderer: true })
+    expectPixels(island, viewPixels(reopened.island))
+    editor.undoAction()
+    expect(placementOf(node('text'))).toEqual(placementOf(before))
+    expectPixels(island, pixels)
+  })
+
+  test('stays one column, which grows downward and is as wide as its font size asks', async () => {
+    const column = { x: 150, y: 40, width: 21, height: 96, text_align: 'center' } as const
+    const { island, node } = await open(
+      recognizedText('text', '九枚如意', { ...column, writing_mode: 'vertical_columns' }),
+    )
+    setText(island, '九枚如意九枚如意')
+    expect(node('text')).toMatchObject({ x: 150, y: 40, width: 21 })
+    expect(node('text').height).toBeGreaterThan(180)
+    setFontSize(island, 10)
+    expect(node('text')).toMatchObject({ x: 155.25, width: 10.5 })
+    expect(island.editor.renderer!.measureTextNode(node('text'))!.height).toBeGreaterThan(90)
+  })
+})
+
+test('auto-width text still grows from its aligned side after a reopening', async () => {
+  const layer = textLayer('text', '新品', { ...BOX, width: 40, height: 24, text_align: 'right' })
+  const { editor, island, service } = await open(layer)
+  editor.graph.updateNode('text', { textAutoResize: 'WIDTH_AND_HEIGHT' })
+  await ensureSaved(island)
+  const reopened = await open(service.node('text')!)
+  setText(reopened.island, '新品新品新')
+  expect(reopened.node('text')).toMatchObject({ x: 40, width: 100, height: 24 })
+  setGeometry(reopened.island, 'width', 50)
+  await ensureSaved(reopened.island)
+  expect(reopened.service.node('text')).not.toHaveProperty('text_auto_resize')
+  reopened.editor.undoAction()
+  expect(reopened.node('text')).toMatchObject({ width: 100, textAutoResize: 'WIDTH_AND_HEIGHT' })
 })
 
 test('a fit during a handle drag does not revert the resize', async () => {

@@ -3,10 +3,11 @@ import { type FieldSet, touchesAny } from '../../../document/graph/field-sets'
 import { definedEntries } from '../../../document/records/plain-data'
 import type { BoundsRect, Size } from '../../../document/records/point'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
+import { freeWidthShareOnLeft } from '../../../document/text/text-alignment'
 import { estimateTextSize } from '../../../layout/estimate-text-size'
 import { getTextMeasurer } from '../../../layout/text-measurer'
 import { verticalTextOffset } from '../../../render/text/paragraph/build-paragraph'
-import { freeWidthShareOnLeft, placeBox } from '../../../render/text/text-box'
+import { grownBox, placeBox } from '../../../render/text/text-box'
 
 export const TEXT_WIDTH_KEYS: FieldSet = new Set([
   'text',
@@ -21,6 +22,43 @@ export const TEXT_WIDTH_KEYS: FieldSet = new Set([
   'textAutoResize',
 ])
 const TEXT_MEASURE_KEYS: FieldSet = new Set([...TEXT_WIDTH_KEYS, 'lineHeight', 'width', 'maxLines'])
+const TEXT_CONTENT_KEYS: FieldSet = new Set([
+  ...TEXT_WIDTH_KEYS,
+  'lineHeight',
+  'textDecoration',
+  'fills',
+  'strokes',
+])
+/** A box this many times as high as its text without wrapping was made for wrapped lines. */
+const MIN_WRAPPED_HEIGHT = 1.5
+
+/** Extends an edit of recognized text, so that from then on its box grows with it. */
+export function withReleasedTextBox(node: SceneNode, changes: NodeChanges): NodeChanges {
+  if (!node.growthWhenEdited || !touchesAny(changes, TEXT_CONTENT_KEYS)) return changes
+  return {
+    ...(node.textAutoResize === 'NONE' && { textAutoResize: releasedAutoResize(node) }),
+    ...(node.growthWhenEdited === 'DOWNWARD' && columnBox(node, changes.fontSize)),
+    ...changes,
+  }
+}
+
+/** How recognized text resizes once it has been edited. */
+export function releasedAutoResize(node: SceneNode): 'HEIGHT' | 'WIDTH_AND_HEIGHT' {
+  if (node.growthWhenEdited === 'DOWNWARD') return 'HEIGHT'
+  // The user may have made the box narrower and higher to wrap the text.
+  const line = contentSize({ ...node, textAutoResize: 'WIDTH_AND_HEIGHT' })
+  const isWrapped =
+    line !== null && line.width > node.width && node.height > MIN_WRAPPED_HEIGHT * line.height
+  return isWrapped ? 'HEIGHT' : 'WIDTH_AND_HEIGHT'
+}
+
+/** A column is one character wide, so its width follows the font size. */
+function columnBox(node: SceneNode, fontSize = node.fontSize): NodeChanges {
+  if (fontSize === node.fontSize || !(node.fontSize > 0)) return {}
+  const width = (node.width * fontSize) / node.fontSize
+  const left = (node.width - width) * freeWidthShareOnLeft(node)
+  return placeBox(node, { width, height: node.height }, { x: left, y: 0 })
+}
 
 /** Extends the changes to refit an auto-sizing text's box, without moving its first line. */
 export function withTextAutoResize(node: SceneNode, requested: NodeChanges): NodeChanges {
@@ -51,18 +89,23 @@ function fittedBox(changed: SceneNode, shown: SceneNode, setsWidth: boolean): Bo
   const content = contentSize(changed)
   if (!content?.height) return changed
   const size = { width: (setsWidth && content.width) || changed.width, height: content.height }
-  const top = verticalTextOffset(shown, contentSize(shown)?.height ?? shown.height)
-  return placeBox(changed, size, { x: 0, y: top })
+  if (changed.growthWhenEdited) return grownBox(changed, size)
+  return placeBox(changed, size, {
+    x: (changed.width - size.width) * freeWidthShareOnLeft(changed),
+    y: verticalTextOffset(shown, contentSize(shown)?.height ?? shown.height),
+  })
 }
 
 /** Null when the box has to wait for the text's fonts. */
-function contentSize(node: SceneNode): Size | null {
+export function contentSize(node: SceneNode): Size | null {
   const maxWidth = node.textAutoResize === 'WIDTH_AND_HEIGHT' ? undefined : node.width
   const measurer = getTextMeasurer()
   const measured = measurer?.(node, maxWidth)
   if (measured) return measured
-  // If the glyphs' position depends on the box, an estimate that is too large would displace them.
-  return measurer && node.text && isBoxDependent(node) ? null : estimateTextSize(node, maxWidth)
+  // An estimate may be too large: it would displace glyphs whose position depends on the box, and a
+  // box that never shrinks would keep it.
+  const mustBeExact = isBoxDependent(node) || node.growthWhenEdited !== null
+  return measurer && node.text && mustBeExact ? null : estimateTextSize(node, maxWidth)
 }
 
 /** Whether spare room on an auto-sized side moves the glyphs. */

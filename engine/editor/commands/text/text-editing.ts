@@ -1,14 +1,17 @@
+import type { Paragraph } from 'canvaskit-wasm'
 import { enclosingInstances } from '../../../document/graph/traversal'
 import { overrideKeyOf } from '../../../document/records/component-fields'
 import type { NodeId } from '../../../document/records/node-id'
 import { pickKeys, valuesEqual } from '../../../document/records/plain-data'
+import type { BoundsRect } from '../../../document/records/point'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import { copyStyleRuns } from '../../../document/records/text-style'
 import type { UndoEntry } from '../../../document/undo/undo-manager'
 import { fittedSize } from '../../../render/text/measure-text'
-import { boxAroundText } from '../../../render/text/text-box'
+import { boxAroundText, grownBox } from '../../../render/text/text-box'
 import type { EditorCommandContext, TextEditSnapshot } from '../../command-context'
 import { applyChanges, changesEntry } from '../history/changes-entry'
+import { contentSize } from '../nodes/text-auto-resize'
 
 interface PendingEdit {
   node: SceneNode
@@ -60,7 +63,15 @@ export function withTextEditCheckpoint(
 
 function takeSnapshot(node: SceneNode): TextEditSnapshot {
   return {
-    ...pickKeys(node, ['text', 'x', 'y', 'width', 'height', 'figmaDerivedTextGlyphs']),
+    ...pickKeys(node, [
+      'text',
+      'textAutoResize',
+      'x',
+      'y',
+      'width',
+      'height',
+      'figmaDerivedTextGlyphs',
+    ]),
     styleRuns: copyStyleRuns(node.styleRuns),
   }
 }
@@ -73,11 +84,25 @@ function pendingEdit(context: EditorCommandContext): PendingEdit | null {
   const node = edit && context.graph.getNode(edit.nodeId)
   if (!node || !before) return null
   const paragraph = edit.text === before.text ? null : edit.paragraph
-  const box = paragraph && boxAroundText(node, fittedSize(node, paragraph), paragraph.getHeight())
+  const { textAutoResize } = before
+  const isRestored = !paragraph && valuesEqual(node.styleRuns, before.styleRuns)
+  // Typing releases a fixed box, but a canceled composition, for one, has changed nothing.
+  if (isRestored && node.textAutoResize !== textAutoResize)
+    context.graph.updateNode(node.id, { textAutoResize })
+  const box = paragraph && editedBox({ ...node, text: edit.text }, paragraph)
   // Imported glyphs show the old text. They are dropped, and only undo brings them back.
   const after = { ...takeSnapshot(node), text: edit.text, ...box, figmaDerivedTextGlyphs: null }
   const isUnchanged = valuesEqual(after, { ...before, figmaDerivedTextGlyphs: null })
   return isUnchanged ? null : { node, before, after }
+}
+
+function editedBox(node: SceneNode, paragraph: Paragraph): BoundsRect | null {
+  if (!node.growthWhenEdited)
+    return boxAroundText(node, fittedSize(node, paragraph), paragraph.getHeight())
+  // The paragraph may use a substitute for a font that is loading, and this box never shrinks.
+  const content = contentSize(node)
+  const width = node.textAutoResize === 'WIDTH_AND_HEIGHT' ? content?.width : 0
+  return content && grownBox(node, { ...content, width: width ?? 0 })
 }
 
 /** Writes the edit into the graph and returns its undo entry. */

@@ -3,6 +3,7 @@ import type { StyleRun } from '../../../document/records/text-style'
 import { deleteFromStyleRuns, insertIntoStyleRuns } from '../../../document/text/style-runs'
 import type { TextRange } from '../../../render/text/editing/text-boundaries'
 import type { TextEditor, TextEditState } from '../../../render/text/editing/text-editor'
+import { withReleasedTextBox } from '../../commands/nodes/text-auto-resize'
 import type { Editor } from '../../create-editor'
 
 /** The text being edited on the canvas. */
@@ -57,7 +58,7 @@ export function applyText(
   { editor, node, textEditor, state }: EditedText,
   styleRuns: StyleRun[],
 ): void {
-  editor.graph.updateNode(node.id, { text: state.text, styleRuns })
+  editor.graph.updateNode(node.id, withReleasedTextBox(node, { text: state.text, styleRuns }))
   textEditor.rebuildParagraph(node)
   editor.requestRender()
 }

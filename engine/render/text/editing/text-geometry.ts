@@ -1,8 +1,8 @@
 import type { LineMetrics, Paragraph, RectWithDirection } from 'canvaskit-wasm'
-import type { BoundsRect, LocalPoint } from '../../../document/records/point'
+import type { BoundsRect, LocalPoint, Point } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { GraphicsLibrary } from '../../library/graphics-library'
-import { verticalTextOffset } from '../paragraph/build-paragraph'
+import { paragraphOrigin } from '../paragraph/build-paragraph'
 import { paragraphText } from '../paragraph/text-pieces'
 import {
   graphemeAt,
@@ -34,7 +34,8 @@ export interface TextPosition {
 
 /** The grapheme boundary nearest to the point. */
 export function positionAtPoint(text: LaidOutText, { x, y }: LocalPoint): TextPosition {
-  const { pos } = text.paragraph.getGlyphPositionAtCoordinate(x, y - topOf(text))
+  const origin = originOf(text)
+  const { pos } = text.paragraph.getGlyphPositionAtCoordinate(x - origin.x, y - origin.y)
   const hit = nearestGraphemeBoundary(text.node.text, toTextOffset(text.node, pos))
   const offset = nearestCaretAround(text, hit, { x, y })
   return { offset, isUpstream: y < (caretRectAt(text, { offset })?.y0 ?? y) }
@@ -76,24 +77,26 @@ export function caretRectAt(text: LaidOutText, position: TextPosition): CaretRec
   if (!box) return null
   const [left = 0, top = 0, right = 0, bottom = 0] = box.rect
   const isRightToLeft = box.dir.value === library.TextDirection.RTL.value
+  const origin = originOf(text)
   return {
-    x: isAtEnd === isRightToLeft ? left : right,
-    y0: topOf(text) + top,
-    y1: topOf(text) + bottom,
+    x: origin.x + (isAtEnd === isRightToLeft ? left : right),
+    y0: origin.y + top,
+    y1: origin.y + bottom,
   }
 }
 
 export function rangeRects(text: LaidOutText, range: TextRange): BoundsRect[] {
+  const origin = originOf(text)
   return rectsOf(text, range).map(({ rect: [left = 0, top = 0, right = 0, bottom = 0] }) => ({
-    x: left,
-    y: topOf(text) + top,
+    x: origin.x + left,
+    y: origin.y + top,
     width: right - left,
     height: bottom - top,
   }))
 }
 
-function topOf({ node, paragraph }: LaidOutText): number {
-  return verticalTextOffset(node, paragraph.getHeight())
+function originOf({ node, paragraph }: LaidOutText): Point {
+  return paragraphOrigin(node, paragraph)
 }
 
 function rectsOf(
@@ -121,8 +124,9 @@ function isOnEmptyLastLine({ text }: SceneNode, offset: number): boolean {
 function caretOnEmptyLine(text: LaidOutText, offset: number): CaretRect | null {
   const line = lineAt(text, offset)
   if (!line) return null
-  const bottom = topOf(text) + text.paragraph.getHeight()
-  return { x: line.left, y0: bottom - line.height, y1: bottom }
+  const origin = originOf(text)
+  const bottom = origin.y + text.paragraph.getHeight()
+  return { x: origin.x + line.left, y0: bottom - line.height, y1: bottom }
 }
 
 /** Searches the metrics, because `getLineNumberAt` is wrong for multi-byte text and at the end. */

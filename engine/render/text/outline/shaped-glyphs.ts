@@ -1,4 +1,5 @@
 import type { GlyphRun, Typeface } from 'canvaskit-wasm'
+import type { Point } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { CharacterStyle } from '../../../document/records/text-style'
 import type { FaceData } from '../../../fonts/face'
@@ -11,7 +12,7 @@ import {
   AS_DRAWN,
   buildParagraph,
   type ParagraphContext,
-  verticalTextOffset,
+  paragraphOrigin,
 } from '../paragraph/build-paragraph'
 import { paragraphFont } from '../paragraph/paragraph-fonts'
 import {
@@ -36,12 +37,12 @@ export function shapedGlyphs(context: ParagraphContext, node: SceneNode): Placed
   const toUtf16 = createOffsetConverter(text)
   return deleteAfter(buildParagraph(context, node, undefined, AS_DRAWN), (paragraph) =>
     withShapedLines(paragraph, (lines) => {
-      const top = verticalTextOffset(node, paragraph.getHeight())
+      const origin = paragraphOrigin(node, paragraph)
       const runs = glyphRunsOf(lines).map((run) => {
         const offset = toUtf16(run.offsets[0] ?? 0)
         const style = resolveCharacterStyle(node, pieceAt(pieces, offset)?.style)
         const face = findFace(context, run.typeface, style, characterAt(text, offset))
-        return face && outlineRun(run, face, style, top)
+        return face && outlineRun(run, face, style, origin)
       })
       return runs.every((run) => run !== null) ? runs.flat() : null
     }),
@@ -82,7 +83,7 @@ function outlineRun(
   run: GlyphRun,
   data: FaceData,
   style: CharacterStyle,
-  top: number,
+  origin: Point,
 ): PlacedGlyph[] | null {
   const face = parseFace(data)
   if (!face) return null
@@ -93,7 +94,7 @@ function outlineRun(
   const glyphs = Array.from(run.glyphs, (glyphId, index) => {
     const [x = 0, y = 0] = run.positions.subarray(2 * index)
     const commands = glyphOutline(face, glyphId, run.size, variation)
-    return commands && { commands, x, y: top + y, skew }
+    return commands && { commands, x: origin.x + x, y: origin.y + y, skew }
   })
   return glyphs.every((glyph) => glyph !== null) ? glyphs : null
 }

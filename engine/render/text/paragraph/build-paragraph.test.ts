@@ -54,6 +54,11 @@ test.each<[NodeChanges, number]>([
   )
 })
 
+test('a tab is wider than a blank', () => {
+  const widthOf = (text: string) => measureTextNode(resources, textNode(text))!.width
+  expect(widthOf('中\t文')).toBeGreaterThan(widthOf('中  文'))
+})
+
 test('the text case applies to each piece, and overlapping runs repeat no text', () => {
   const styleRuns = [
     { start: 2, length: 3, style: {} },

@@ -1,5 +1,7 @@
 import type { Color as LibraryColor, Paragraph, TypefaceFontProvider } from 'canvaskit-wasm'
+import type { Point } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
+import { freeWidthShareOnLeft } from '../../../document/text/text-alignment'
 import { deleteAfter } from '../../library/deletion'
 import type { GraphicsLibrary } from '../../library/graphics-library'
 import { paragraphStyleOf, textStyleOf } from './paragraph-style'
@@ -19,6 +21,12 @@ export const AS_DRAWN: ParagraphOptions = { halfLeading: true }
 
 /** Stands for "no limit" in layout widths and picture bounds. */
 export const UNBOUNDED_SIZE = 1_000_000
+
+/**
+ * The library indents a line that starts at the left edge by half of its letter spacing. This extra
+ * width keeps the full lines of centered and right-aligned text from doing so.
+ */
+const SPACED_LINE_MARGIN = 0.01
 
 export function layoutWidth(node: SceneNode, width?: number | null): number {
   if (width !== undefined && width !== null) return width
@@ -46,12 +54,27 @@ export function buildParagraph(
       return builder.build()
     },
   )
-  paragraph.layout(layoutWidth(node))
+  const margin = node.letterSpacing !== 0 && freeWidthShareOnLeft(node) > 0 ? SPACED_LINE_MARGIN : 0
+  paragraph.layout(layoutWidth(node) + margin)
   // Lines are aligned within the layout width, so it has to shrink to the text.
   if (node.textAutoResize === 'WIDTH_AND_HEIGHT') {
-    paragraph.layout(Math.max(node.width || 1, Math.ceil(paragraph.getLongestLine())))
+    paragraph.layout(Math.max(node.width || 1, Math.ceil(paragraph.getLongestLine())) + margin)
   }
   return paragraph
+}
+
+/** Where in the node's box the top-left corner of its paragraph is drawn. */
+export function paragraphOrigin(node: SceneNode, paragraph: Paragraph): Point {
+  const share = freeWidthShareOnLeft(node)
+  // Text that outgrew a box which has not been refitted yet grows away from its aligned side.
+  const overflow =
+    node.textAutoResize === 'WIDTH_AND_HEIGHT'
+      ? Math.max(0, paragraph.getMaxWidth() - node.width)
+      : 0
+  return {
+    x: -share * overflow - (share === 0 ? node.letterSpacing / 2 : 0),
+    y: verticalTextOffset(node, paragraph.getHeight()),
+  }
 }
 
 /** How far `textAlignVertical` moves the content down in the node's box. */

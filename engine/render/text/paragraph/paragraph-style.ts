@@ -6,6 +6,7 @@ import {
   defaultFontSize,
   type RunStyle,
 } from '../../../document/records/text-style'
+import { alignedSide } from '../../../document/text/text-alignment'
 import { resolveTextDirection } from '../../../document/text/text-direction'
 import { resolveCharacterStyle } from '../../../fonts/node-fonts'
 import type { GraphicsLibrary } from '../../library/graphics-library'
@@ -30,7 +31,7 @@ export function paragraphStyleOf(
 ): ParagraphStyle {
   const isRightToLeft = resolveTextDirection(node) === 'RTL'
   return new library.ParagraphStyle({
-    textAlign: textAlignOf(library, node, isRightToLeft),
+    textAlign: textAlignOf(library, node),
     textDirection: isRightToLeft ? library.TextDirection.RTL : library.TextDirection.LTR,
     textHeightBehavior:
       node.leadingTrim === 'CAP_HEIGHT' ? library.TextHeightBehavior.DisableAll : undefined,
@@ -53,8 +54,9 @@ export function textStyleOf(
     name: tag.toLowerCase(),
     value: enabled ? 1 : 0,
   }))
+  const textColor = solidColorOf(library, run?.fills) ?? color
   return new library.TextStyle({
-    color: solidColorOf(library, run?.fills) ?? color,
+    color: textColor,
     fontFamilies: families,
     fontStyle: {
       weight: { value: weight },
@@ -67,7 +69,7 @@ export function textStyleOf(
     letterSpacing: style.letterSpacing || 0,
     heightMultiplier: style.lineHeight ? style.lineHeight / style.fontSize : undefined,
     halfLeading,
-    ...decorationOf(library, style, color),
+    ...decorationOf(library, style, textColor),
   })
 }
 
@@ -104,19 +106,9 @@ function solidColorOf(
   return library.Color4f(r, g, b, a * fill.opacity)
 }
 
-/** "LEFT" and "RIGHT" mean the start and the end of the line. */
-function textAlignOf(library: GraphicsLibrary, node: SceneNode, isRightToLeft: boolean): TextAlign {
+function textAlignOf(library: GraphicsLibrary, node: SceneNode): TextAlign {
   const { Left, Right, Center, Justify } = library.TextAlign
-  switch (node.textAlignHorizontal) {
-    case 'CENTER':
-      return Center
-    case 'JUSTIFIED':
-      return Justify
-    case 'RIGHT':
-      return isRightToLeft ? Left : Right
-    default:
-      return isRightToLeft ? Right : Left
-  }
+  return { LEFT: Left, RIGHT: Right, CENTER: Center, JUSTIFIED: Justify }[alignedSide(node)]
 }
 
 function lineLimit({ maxLines, height, lineHeight, fontSize }: SceneNode): number | undefined {

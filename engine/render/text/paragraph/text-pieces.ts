@@ -11,6 +11,9 @@ export interface TextPiece {
 
 /** Control characters other than tabs and line breaks. Fonts draw them as missing-glyph boxes. */
 const CONTROL_CHARACTERS = /[^\P{Cc}\t\n\v\f]/gu
+/** The library draws a tab as narrow as a blank. */
+const TABS = /\t/g
+const EM_SPACE = '\u2003'
 const LONE_SURROGATES = /\p{Cs}/gu
 const ZERO_WIDTH_SPACE = '\u200b'
 const REPLACEMENT_CHARACTER = '\ufffd'
@@ -43,5 +46,6 @@ export function paragraphText(node: SceneNode): string {
 export function shapeable(text: string): string {
   return text
     .replace(CONTROL_CHARACTERS, ZERO_WIDTH_SPACE)
+    .replace(TABS, EM_SPACE)
     .replace(LONE_SURROGATES, REPLACEMENT_CHARACTER)
 }

@@ -1,0 +1,31 @@
+import type { SceneNode } from '../records/scene-node'
+import type { TextAlignHorizontal } from '../records/text-style'
+import { resolveTextDirection } from './text-direction'
+
+type AlignedText = Pick<SceneNode, 'text' | 'textDirection' | 'textAlignHorizontal'>
+
+const MIRRORED: Record<TextAlignHorizontal, TextAlignHorizontal> = {
+  LEFT: 'RIGHT',
+  RIGHT: 'LEFT',
+  CENTER: 'CENTER',
+  JUSTIFIED: 'JUSTIFIED',
+}
+
+/**
+ * The side on which the lines are aligned. `textAlignHorizontal` names the side as it is in
+ * left-to-right text, and this converts in both directions.
+ */
+export function alignedSide(
+  node: AlignedText,
+  alignment: TextAlignHorizontal = node.textAlignHorizontal,
+): TextAlignHorizontal {
+  return resolveTextDirection(node) === 'RTL' ? MIRRORED[alignment] : alignment
+}
+
+/** The share of a line's free width that lies to its left. */
+export function freeWidthShareOnLeft(node: AlignedText): number {
+  const side = alignedSide(node)
+  if (side === 'CENTER') return 0.5
+  if (side === 'JUSTIFIED') return resolveTextDirection(node) === 'RTL' ? 1 : 0
+  return side === 'RIGHT' ? 1 : 0
+}
