@@ -19,11 +19,11 @@ export function useSidebarHistory() {
   const [history, setHistory] = use(HistoryContext)
   const navigate = useNavigate()
   const path = useLocationPath()
-  const replaced = useNavigationType() === 'REPLACE'
+  const navigation = useNavigationType()
 
   useEffect(() => {
-    setHistory((previous) => visitLocation(previous, path, replaced))
-  }, [path, replaced, setHistory])
+    setHistory((previous) => visitLocation(previous, path, navigation))
+  }, [path, navigation, setHistory])
 
   function goTo(index: number) {
     setHistory((previous) => ({ ...previous, index }))

@@ -4,6 +4,9 @@ export interface SidebarHistory {
   readonly index: number
 }
 
+/** How the location was reached; "POP" is the browser's own Back or Forward. */
+type NavigationKind = 'PUSH' | 'REPLACE' | 'POP'
+
 export const EMPTY_HISTORY: SidebarHistory = { entries: [], index: -1 }
 
 /**
@@ -13,17 +16,25 @@ export const EMPTY_HISTORY: SidebarHistory = { entries: [], index: -1 }
 export function visitLocation(
   history: SidebarHistory,
   location: string,
-  replaced: boolean,
+  kind: NavigationKind,
 ): SidebarHistory {
   const { entries, index } = history
   if (index < 0) return { entries: [location], index: 0 }
   if (entries[index] === location) return history
-  if (replaced) {
+  if (kind === 'REPLACE') {
     // Merges with an identical previous entry; otherwise Back would appear to do nothing.
     const start = entries[index - 1] === location ? index - 1 : index
     return { entries: entries.toSpliced(start, index - start + 1, location), index: start }
   }
-  const existingIndex = entries.lastIndexOf(location)
-  if (existingIndex >= 0) return { entries, index: existingIndex }
+  if (kind === 'POP') {
+    const reached = nearestEntry(history, location)
+    if (reached !== undefined) return { entries, index: reached }
+  }
   return { entries: [...entries.slice(0, index + 1), location], index: index + 1 }
+}
+
+/** The location can be listed more than once; one step back is the most likely. */
+function nearestEntry({ entries, index }: SidebarHistory, location: string): number | undefined {
+  const found = entries.flatMap((entry, position) => (entry === location ? position : []))
+  return found.toSorted((a, b) => Math.abs(a - index) - Math.abs(b - index) || a - b)[0]
 }
