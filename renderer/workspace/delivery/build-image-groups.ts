@@ -6,14 +6,12 @@ import {
   type DeliveredImage,
   deliveredImageFromLocal,
   deliveredImageFromVariant,
+  type ProjectImages,
   promptRegenerationBatch,
 } from './delivered-image'
 import type { DeliveryGroup, ImageGroup } from './image-group'
 
-interface ProjectImages {
-  readonly variants: readonly ImageVariant[]
-  /** The local generations, oldest first. */
-  readonly localImages: readonly LocalGeneration[]
+interface GroupSources extends ProjectImages {
   readonly localJobs: readonly LocalImageJob[]
   readonly apiBaseUrl: string
 }
@@ -31,11 +29,11 @@ interface GroupableImage {
 /**
  * Groups the images into first generation, regenerations, revisions and unfinished jobs, by time.
  */
-export function buildImageGroups(project: ProjectImages): ImageGroup[] {
-  const { variants, localImages, localJobs, apiBaseUrl } = project
+export function buildImageGroups(project: GroupSources): ImageGroup[] {
+  const { variants, localImages, localJobs, apiBaseUrl, clockOffset } = project
   const entries = [
     ...variants.map((variant) => fromVariant(variant, apiBaseUrl)),
-    ...localImages.map((image) => fromLocalImage(image, localImages)),
+    ...localImages.map((image) => fromLocalImage(image, project)),
   ]
   const groups: ImageGroup[] = [
     ...initialImages(entries.filter(({ kind }) => kind === 'generation')),
@@ -46,7 +44,7 @@ export function buildImageGroups(project: ProjectImages): ImageGroup[] {
       .map((job) => ({
         kind: 'local-job' as const,
         id: `local-job-${job.id}`,
-        createdAt: parseServerTime(job.updatedAt || job.createdAt),
+        createdAt: parseServerTime(job.updatedAt || job.createdAt) + clockOffset,
         job,
       })),
   ]
@@ -63,9 +61,9 @@ function fromVariant(variant: ImageVariant, apiBaseUrl: string): GroupableImage 
   }
 }
 
-function fromLocalImage(image: LocalGeneration, saved: readonly LocalGeneration[]): GroupableImage {
+function fromLocalImage(image: LocalGeneration, project: ProjectImages): GroupableImage {
   return {
-    image: deliveredImageFromLocal(image, saved),
+    image: deliveredImageFromLocal(image, project),
     kind: image.kind,
     request: image.displayPrompt || image.prompt,
     batch: `local-prompt-regeneration-${batchKey(image)}`,

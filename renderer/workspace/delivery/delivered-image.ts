@@ -39,20 +39,27 @@ export function deliveredImageFromVariant(
   }
 }
 
-/** `saved` holds all of the project's local images, from which the version is derived. */
+export interface ProjectImages {
+  readonly variants: readonly ImageVariant[]
+  /** The local generations, oldest first. */
+  readonly localImages: readonly LocalGeneration[]
+  /** The service's clock minus this machine's, in milliseconds. */
+  readonly clockOffset: number
+}
+
 export function deliveredImageFromLocal(
   image: LocalGeneration,
-  saved: readonly LocalGeneration[],
+  project: ProjectImages,
 ): DeliveredImage {
   return {
     id: image.id,
     local: true,
     image_url: image.imageUrl,
-    version_index: localVersion(image, saved),
+    version_index: localVersion(image, project),
     settlement_status: 'settled',
     source_variant_id: image.sourceImageId,
     direction_image_index: image.planIndex || 1,
-    time: parseServerTime(image.createdAt),
+    time: parseServerTime(image.createdAt) + project.clockOffset,
     generation_params_json:
       image.kind === 'prompt_regeneration'
         ? { workflow: PROMPT_REGENERATION, regeneration_batch_id: batchKey(image) }
@@ -60,16 +67,19 @@ export function deliveredImageFromLocal(
   }
 }
 
-/** The images of one batch share a version. */
-function localVersion(image: LocalGeneration, saved: readonly LocalGeneration[]): number {
+/** Continues the service's versions. The images of one batch share a version. */
+function localVersion(image: LocalGeneration, { variants, localImages }: ProjectImages): number {
   if (image.kind === 'generation') return 1
-  const batches = saved.filter(
+  const serverVersions = variants
+    .filter((variant) => (variant.direction_image_index || 1) === (image.planIndex || 1))
+    .map((variant) => variant.version_index || 1)
+  const batches = localImages.filter(
     (other) =>
       other.kind !== 'generation' &&
       (other.planIndex || 1) === (image.planIndex || 1) &&
       other.createdAt <= image.createdAt,
   )
-  return 1 + new Set(batches.map(batchKey)).size
+  return Math.max(1, ...serverVersions) + new Set(batches.map(batchKey)).size
 }
 
 /** A key shared by the images that were generated together from one prompt. */

@@ -33,7 +33,7 @@ function groupsOf(
   localImages: LocalGeneration[],
   localJobs: LocalImageJob[] = [],
 ) {
-  return buildImageGroups({ variants, localImages, localJobs, apiBaseUrl: '' })
+  return buildImageGroups({ variants, localImages, localJobs, apiBaseUrl: '', clockOffset: 0 })
 }
 
 test('groups images chronologically and numbers server and local revisions together', () => {
@@ -66,6 +66,14 @@ test('groups images chronologically and numbers server and local revisions toget
     ['第 2 轮图片修改', 'local-revised V3'],
   ])
   expect(groups.at(-1)).toMatchObject({ local: true, request: { text: '再亮一点' } })
+})
+
+test("a local revision continues the service's versions", () => {
+  const groups = groupsOf(
+    [variant('first', 0), variant('second', 1, { version_index: 2, source_variant_id: 'first' })],
+    [local('third', 2, { kind: 'revision', sourceImageId: 'second' })],
+  )
+  expect(groups.at(-1)).toMatchObject({ images: [{ id: 'third', version_index: 3 }] })
 })
 
 test('labels a first generation that exists only locally', () => {

@@ -26,6 +26,7 @@ export const INITIAL_STATE: WorkspaceState = {
   capabilities: {},
   modelProfiles: undefined,
   apiBaseUrl: '',
+  clockOffset: 0,
   localSubmissions: [],
 
   designerId: '',

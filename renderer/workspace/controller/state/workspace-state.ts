@@ -27,6 +27,8 @@ export interface WorkspaceState extends ProjectDraft {
   /** `undefined` until the host has responded. */
   readonly modelProfiles: readonly ImageModelProfile[] | undefined
   readonly apiBaseUrl: string
+  /** The service's clock minus this machine's, in milliseconds. */
+  readonly clockOffset: number
   readonly projectAssets: readonly ProjectAsset[]
   readonly localJobs: readonly LocalImageJob[]
   /** The local generations, oldest first. */

@@ -14,6 +14,7 @@ import { runtimePollInterval } from './polling'
 const LOCAL_JOBS_POLL_MS = 1_000
 const ACTIVE_IMAGES_POLL_MS = 500
 const IMAGES_POLL_MS = 2_000
+const CLOCK_TOLERANCE_MS = 1_000
 
 // Keep polling offline and in the background: generation can run for hours in a hidden window.
 const BACKGROUND_POLLING = { networkMode: 'always', refetchIntervalInBackground: true } as const
@@ -35,8 +36,12 @@ export function subscribeToRuntime(
   const options = {
     ...BACKGROUND_POLLING,
     queryKey,
-    queryFn: () =>
-      fetchWorkflowRuntime(projectId, () => queryClient.getQueryData<WorkflowRuntime>(queryKey)),
+    async queryFn() {
+      const getCached = () => queryClient.getQueryData<WorkflowRuntime>(queryKey)
+      const runtime = await fetchWorkflowRuntime(projectId, getCached)
+      if (runtime !== getCached()) applyServerTime(workspace, runtime.server_time)
+      return runtime
+    },
     refetchOnMount: 'always' as const,
     refetchInterval: ({ state }: { state: { data?: WorkflowRuntime; status: string } }) =>
       runtimePollInterval(state, !document.hidden),
@@ -55,6 +60,15 @@ export function subscribeToRuntime(
     document.removeEventListener('visibilitychange', onVisibilityChange)
     window.removeEventListener('pageshow', onVisibilityChange)
     unsubscribe()
+  }
+}
+
+/** Ignores small differences, which the connection causes. */
+function applyServerTime({ store }: Workspace, serverTime: string): void {
+  const time = parseServerTime(serverTime)
+  const clockOffset = time - Date.now()
+  if (time && Math.abs(clockOffset - store.getState().clockOffset) > CLOCK_TOLERANCE_MS) {
+    store.setState({ clockOffset })
   }
 }
 

@@ -1,10 +1,9 @@
 import { createContext, use, useMemo, useState } from 'react'
-import type { LocalGeneration } from '../../../../contract/local-images'
 import type { ImageVariant } from '../../../api/records/image-variant'
 import type { HiddenSide } from '../../artwork/pane-resizer'
 import { isRevisionMode } from '../../controller/selectors/activity'
 import { useWorkspace } from '../../controller/use-workspace'
-import type { DeliveredImage } from '../../delivery/delivered-image'
+import type { DeliveredImage, ProjectImages } from '../../delivery/delivered-image'
 import { deliveredImageFromLocal, deliveredImageFromVariant } from '../../delivery/delivered-image'
 import { type ArtworkSelection, selectedArtwork } from './selected-artwork'
 
@@ -37,13 +36,14 @@ export function useArtworkViewState(): ArtworkView {
   const variants = useWorkspace((state) => state.runtime.project?.variants ?? NO_VARIANTS)
   const localImages = useWorkspace((state) => state.localImages)
   const apiBaseUrl = useWorkspace((state) => state.apiBaseUrl)
+  const clockOffset = useWorkspace((state) => state.clockOffset)
   const revising = useWorkspace(isRevisionMode)
   const [selection, setSelection] = useState<ArtworkSelection>()
   const [requestedHiddenSide, hide] = useState<HiddenSide>()
   const [unavailableUrls, setUnavailableUrls] = useState<ReadonlySet<string>>(new Set())
 
   return useMemo(() => {
-    const images = artworkList(variants, localImages, apiBaseUrl)
+    const images = artworkList({ variants, localImages, clockOffset }, apiBaseUrl)
     const hasArtwork = images.some((image) => image.image_url)
     return {
       images,
@@ -64,6 +64,7 @@ export function useArtworkViewState(): ArtworkView {
     variants,
     localImages,
     apiBaseUrl,
+    clockOffset,
     revising,
     selection,
     requestedHiddenSide,
@@ -77,13 +78,9 @@ function isSinglePaneLayout(): boolean {
 }
 
 /** All of the project's images: server variants in their order, then local images, oldest first. */
-function artworkList(
-  variants: readonly ImageVariant[],
-  localImages: readonly LocalGeneration[],
-  apiBaseUrl: string,
-): DeliveredImage[] {
+function artworkList(project: ProjectImages, apiBaseUrl: string): DeliveredImage[] {
   return [
-    ...variants.map((variant) => deliveredImageFromVariant(variant, apiBaseUrl)),
-    ...localImages.map((image) => deliveredImageFromLocal(image, localImages)),
+    ...project.variants.map((variant) => deliveredImageFromVariant(variant, apiBaseUrl)),
+    ...project.localImages.map((image) => deliveredImageFromLocal(image, project)),
   ]
 }

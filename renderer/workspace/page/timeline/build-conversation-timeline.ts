@@ -12,16 +12,21 @@ export type TimelineEntry = { readonly key: string; readonly time: number } & (
   | { readonly kind: 'image'; readonly group: ImageGroup }
 )
 
-/**
- * Messages, directions and images in chronological order; `pending` is the user's pending message.
- */
-export function buildConversationTimeline(
-  messages: readonly ConversationMessage[],
-  runtimeMessages: readonly RuntimeMessage[],
-  direction: DesignDirection | undefined,
-  imageGroups: readonly ImageGroup[],
-  pending?: RuntimeMessage,
-): TimelineEntry[] {
+interface TimelineSources {
+  readonly messages: readonly ConversationMessage[]
+  /** Created by this client, with the times of its own clock. */
+  readonly runtimeMessages: readonly RuntimeMessage[]
+  readonly direction: DesignDirection | undefined
+  readonly imageGroups: readonly ImageGroup[]
+  /** The user's pending message. */
+  readonly pending?: RuntimeMessage
+  /** The service's clock minus this machine's, in milliseconds. */
+  readonly clockOffset: number
+}
+
+/** Messages, directions and images in chronological order. */
+export function buildConversationTimeline(sources: TimelineSources): TimelineEntry[] {
+  const { messages, runtimeMessages, direction, imageGroups, pending, clockOffset } = sources
   const entries: TimelineEntry[] = [
     ...messages.map((message) => ({
       kind: 'conversation' as const,
@@ -29,28 +34,32 @@ export function buildConversationTimeline(
       time: parseServerTime(message.created_at),
       message,
     })),
-    ...runtimeMessages.map(localEntry),
+    ...runtimeMessages.map((entry) => localEntry(entry, clockOffset)),
   ]
   const latestMessage = entries.reduce((latest, entry) => Math.max(latest, entry.time), 0)
   let latest = latestMessage
+  let directionTime = 0
   if (direction) {
     const imageTimes = imageGroups.map((group) => group.createdAt).filter(Boolean)
-    const time =
+    directionTime =
       parseServerTime(direction.created_at) ||
       (imageTimes.length > 0 ? Math.min(...imageTimes) - 1 : latestMessage + 1)
-    entries.push({ kind: 'direction', key: `direction-${direction.id}`, time })
-    latest = Math.max(latest, time)
+    entries.push({ kind: 'direction', key: `direction-${direction.id}`, time: directionTime })
+    latest = Math.max(latest, directionTime)
   }
   for (const group of imageGroups) {
-    entries.push({ kind: 'image', key: group.id, time: group.createdAt || latest + 1, group })
+    // An image's time may come from a clock that has been corrected since.
+    const time = group.createdAt && Math.max(group.createdAt, directionTime + 1)
+    entries.push({ kind: 'image', key: group.id, time: time || latest + 1, group })
   }
   entries.sort((a, b) => a.time - b.time)
-  return pending ? insertPending(entries, localEntry(pending)) : entries
+  return pending ? insertPending(entries, localEntry(pending, clockOffset)) : entries
 }
 
-function localEntry(entry: RuntimeMessage) {
+function localEntry(entry: RuntimeMessage, clockOffset: number) {
   const { id, created_at } = entry.message
-  return { kind: 'runtime-message' as const, key: id, time: parseServerTime(created_at), entry }
+  const time = parseServerTime(created_at) + clockOffset
+  return { kind: 'runtime-message' as const, key: id, time, entry }
 }
 
 /**

@@ -51,16 +51,32 @@ function useTimeline(): TimelineEntry[] {
   const localImages = useWorkspace((state) => state.localImages)
   const localJobs = useWorkspace((state) => state.localJobs)
   const apiBaseUrl = useWorkspace((state) => state.apiBaseUrl)
+  const clockOffset = useWorkspace((state) => state.clockOffset)
   const variants = project?.variants
   const direction = project?.directions?.[0]
 
   const groups = useMemo(
-    () => buildImageGroups({ variants: variants ?? [], localImages, localJobs, apiBaseUrl }),
-    [variants, localImages, localJobs, apiBaseUrl],
+    () =>
+      buildImageGroups({
+        variants: variants ?? [],
+        localImages,
+        localJobs,
+        apiBaseUrl,
+        clockOffset,
+      }),
+    [variants, localImages, localJobs, apiBaseUrl, clockOffset],
   )
   return useMemo(
-    () => buildConversationTimeline(messages, runtimeMessages, direction, groups, pendingMessage),
-    [messages, runtimeMessages, direction, groups, pendingMessage],
+    () =>
+      buildConversationTimeline({
+        messages,
+        runtimeMessages,
+        direction,
+        imageGroups: groups,
+        pending: pendingMessage,
+        clockOffset,
+      }),
+    [messages, runtimeMessages, direction, groups, pendingMessage, clockOffset],
   )
 }
 
