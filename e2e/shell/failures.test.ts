@@ -57,9 +57,26 @@ test('an unreachable service does not count as signed out', async () => {
   await projectLink().waitFor()
 })
 
-test('signing out clears the cached project list', async () => {
+test('an expired session leads to the login page and keeps what was typed', async () => {
+  const { control } = running.service
+  await openHome()
+  await projectLink().click()
+  const composer = page.getByLabel('补充信息或修改意见')
+  await composer.fill('标题大一点')
+  control.failNext({ path: '/api/projects/:id/messages', status: 401 })
+  control.failNext({ path: '/api/me', status: 401 })
+  await composer.press('Enter')
+  await button('登录').waitFor()
+
+  // The login page notices the new session and returns to the project.
+  await composer.waitFor()
+  expect(await composer.inputValue()).toBe('标题大一点')
+})
+
+test('signing out clears the cached project list and the unsent brief', async () => {
   await openHome()
   await projectLink().waitFor()
+  await page.getByLabel('首页需求输入').fill('石榴礼盒')
   // With the session left intact, the login page signs in again without reloading the page.
   await page.evaluate(() => {
     window.orvantaDesktop!.auth.logoutDesktop = async () => ({ ok: true })
@@ -75,4 +92,5 @@ test('signing out clears the cached project list', async () => {
   await page.getByText('我的项目').waitFor()
   expect(await projectLink().count()).toBe(0)
   releaseProjects()
+  expect(await page.getByLabel('首页需求输入').inputValue()).toBe('')
 })

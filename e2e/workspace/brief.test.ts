@@ -59,6 +59,19 @@ test('a failed upload is reported by name and the other files still upload', asy
   await expect.poll(shown).toEqual(['柿饼.png', '内衬.png'])
 })
 
+test('an unsent brief is still there after a look at a project and a reload', async () => {
+  running.service.control.seedProject({ state: 'delivered', project: { name: '秋季主图' } })
+  await page.reload()
+  await brief().fill('石榴礼盒')
+  await page.getByRole('link', { name: /^秋季主图/ }).click()
+  await page.getByRole('button', { name: '修改图片', exact: true }).waitFor()
+  await page.getByRole('link', { name: '新建项目' }).click()
+  expect(await brief().inputValue()).toBe('石榴礼盒')
+  await page.reload()
+  await brief().waitFor()
+  expect(await brief().inputValue()).toBe('石榴礼盒')
+})
+
 test('a disabled model falls back to the default model', async () => {
   const saveModel = (enabled: boolean) =>
     page.evaluate(

@@ -136,6 +136,18 @@ test('a late response for the previous project does not affect the open one', as
   expect(await page.getByText('方案就绪 · 待生成').count()).toBe(1)
 })
 
+test('Escape keeps a typed size, and the project gets the size that is shown', async () => {
+  const projectId = await openProject({ state: 'questions' })
+  const { control } = running.service
+  await page.getByRole('button', { name: /^图片规格/ }).click()
+  await page.getByRole('radio', { name: '自定义' }).click()
+  await page.getByRole('textbox', { name: '图片宽度' }).fill('1000')
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: /自定义，1000 x/ }).waitFor()
+  const saved = () => control.requests({ method: 'PATCH', path: `/api/projects/${projectId}` })
+  await expect.poll(() => saved().at(-1)?.body).toMatchObject({ image_width: 1000 })
+})
+
 test('an expired image shows a placeholder', async () => {
   await openProject({ state: 'delivered', expiredImages: 1 })
   await page.getByRole('img', { name: '封面主视觉，图片超过 30 天，已失效' }).waitFor()

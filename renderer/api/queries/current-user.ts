@@ -1,4 +1,4 @@
-import { queryOptions, useQuery } from '@tanstack/react-query'
+import { type QueryClient, queryOptions, useQuery } from '@tanstack/react-query'
 import * as v from 'valibot'
 import { maybeString, openObject } from '../../../contract/tolerant-schema'
 import { apiGet } from '../client/api-verbs'
@@ -27,6 +27,12 @@ export const currentUserQuery = queryOptions({
 
 export function useCurrentUser() {
   return useQuery(currentUserQuery)
+}
+
+/** Checks the user again if the service says that the session has expired. */
+export function recheckCurrentUser(queryClient: QueryClient, error: unknown): void {
+  if (!(error instanceof DesktopApiError) || error.status !== 401) return
+  void queryClient.invalidateQueries({ queryKey: CURRENT_USER_KEY })
 }
 
 async function fetchCurrentUser(): Promise<CurrentUser | null> {

@@ -5,6 +5,7 @@ import { InlineAlert } from '../../ui/feedback/inline-alert'
 import './agent-composer-zone.css'
 import { assetThumbnailUrl } from './attachments/asset-thumbnail-url'
 import { AttachmentFileInput } from './attachments/attachment-file-input'
+import { isRevisionSource } from './attachments/attachment-kinds'
 import { AttachmentUploadDock } from './attachments/attachment-upload-dock'
 import type { AttachmentUploadQueue } from './attachments/use-attachment-upload-queue'
 import { ComposerResizeHandle } from './composer-resize-handle'
@@ -53,6 +54,8 @@ interface AgentComposerZoneProps {
 export function AgentComposerZone(props: AgentComposerZoneProps) {
   const { annotationEditor, projectOpen, uploads, height } = props
   const fileInput = useRef<HTMLInputElement>(null)
+  // A revision is sent with its source image only.
+  const assets = annotationEditor ? props.assets.filter(isRevisionSource) : props.assets
 
   function submit() {
     if (uploads.busy) return
@@ -84,13 +87,13 @@ export function AgentComposerZone(props: AgentComposerZoneProps) {
         inputRef={props.inputRef}
         inputDisabled={props.inputDisabled}
         placeholder={props.placeholder}
-        onFiles={uploads.disabled || annotationEditor?.exporting ? undefined : uploads.enqueue}
+        onFiles={uploads.disabled || annotationEditor ? undefined : uploads.enqueue}
         attachments={
           <AttachmentUploadDock
-            assets={props.assets}
+            assets={assets}
             uploading={uploads.busy}
             disabled={uploads.disabled}
-            onUpload={() => fileInput.current?.click()}
+            onUpload={annotationEditor ? undefined : () => fileInput.current?.click()}
             onRemove={props.onRemoveAsset}
             onLayerEdit={props.onLayerEdit}
             layerEditPendingId={props.layerEditPendingId}

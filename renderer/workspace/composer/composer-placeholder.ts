@@ -1,5 +1,6 @@
 /** The workspace states that select the composer's placeholder. */
 export interface ComposerPlaceholderFlags {
+  retired: boolean
   clarification: boolean
   generating: boolean
   intake: boolean
@@ -12,6 +13,7 @@ export interface ComposerPlaceholderFlags {
 }
 
 export function composerPlaceholder(flags: ComposerPlaceholderFlags): string {
+  if (flags.retired) return '此项目使用的旧设计流程已停用，请新建项目继续。'
   if (flags.clarification) return '补充回答上方问题，也可以添加其他要求'
   if (flags.generating) return '图片正在生成，请稍候…'
   if (flags.intake) return '设计师正在理解需求，请稍候…'

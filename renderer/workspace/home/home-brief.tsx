@@ -1,6 +1,7 @@
 import { type SyntheticEvent, useRef } from 'react'
 import { useNavigate } from 'react-router'
 import { useDesktopEnvironment } from '../../api/queries/desktop-environment'
+import { useGenerationCapabilities } from '../../api/queries/generation-capabilities'
 import { resolveAvatarUrl } from '../../images/image-url'
 import { InlineAlert } from '../../ui/feedback/inline-alert'
 import { assetThumbnailUrl } from '../composer/attachments/asset-thumbnail-url'
@@ -12,13 +13,14 @@ import { DesignComposer } from '../composer/design-composer'
 import { saveAgentDraft } from '../composer/drafts/agent-draft'
 import { EMPTY_BRIEF } from '../composer/drafts/unsent-work'
 import { useBriefDraft } from '../composer/drafts/use-unsent-work'
+import { supportedTier } from '../composer/models/model-choice'
 import { useModelChoice } from '../composer/models/use-model-choice'
 import { DesignerPicker } from '../composer/pickers/designer-picker'
 import { ModelPicker } from '../composer/pickers/model-picker'
 import { SendButton } from '../composer/send-button'
 import { useTypingPlaceholder } from '../composer/use-typing-placeholder'
 import './home-brief.css'
-import { briefImageSpec } from './home-image-spec'
+import { briefImageSpec, withTier } from './home-image-spec'
 import { HomeImageSpecControl } from './home-image-spec-control'
 import { useHomeDesigners } from './use-home-designers'
 
@@ -29,12 +31,15 @@ export function HomeBrief() {
   const navigate = useNavigate()
   const apiBaseUrl = useDesktopEnvironment().data?.apiBaseUrl ?? ''
   const { brief, changeBrief } = useBriefDraft()
-  const { composerText: text, composerAssets: assets, imageSpec, imageCount: count } = brief
+  const { composerText: text, composerAssets: assets, imageCount: count } = brief
   const designers = useHomeDesigners(brief.designerId, (designerId) =>
     changeBrief(() => ({ designerId })),
   )
   const designer = designers.selected
   const model = useModelChoice()
+  const capabilities = useGenerationCapabilities().data
+  const tier = supportedTier(brief.imageSpec.tier, model.choice, capabilities)
+  const imageSpec = withTier(brief.imageSpec, tier)
   const fileInput = useRef<HTMLInputElement>(null)
 
   const uploads = useAttachmentUploadQueue('desktop-index', async (file) => {

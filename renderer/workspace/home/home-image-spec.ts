@@ -43,6 +43,12 @@ export function chooseTierAndRatio(
   return { tier, ratio, width: String(width), height: String(height), touched: true }
 }
 
+/** The spec at another tier; a custom size stays as it is. */
+export function withTier(spec: HomeImageSpec, tier: ImageResolutionTier): HomeImageSpec {
+  if (tier === spec.tier) return spec
+  return spec.ratio === 'custom' ? { ...spec, tier } : chooseTierAndRatio(tier, spec.ratio)
+}
+
 /** Typing a width or height switches to the custom ratio. */
 export function editEdge(
   spec: HomeImageSpec,

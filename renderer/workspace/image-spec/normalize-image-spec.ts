@@ -54,6 +54,15 @@ export function imageSpecOf(
   }
 }
 
+/** The spec at another tier; a custom size stays as it is. */
+export function withResolutionTier(spec: ImageSpec, tier: ImageResolutionTier): ImageSpec {
+  const { image_aspect_ratio: ratio, image_width, image_height } = spec
+  if (tier === spec.image_resolution_tier) return spec
+  const size =
+    ratio === 'custom' ? { width: image_width, height: image_height } : tierDimensions(tier, ratio)
+  return imageSpecOf(tier, ratio, size.width, size.height)
+}
+
 /** Builds a valid spec from any record with the spec fields, defaulting the invalid ones. */
 export function normalizeImageSpec(stored: StoredImageSpec | null | undefined): ImageSpec {
   const tier = IMAGE_RESOLUTION_TIERS.find((known) => known === stored?.image_resolution_tier)

@@ -11,7 +11,7 @@ type OpenLayerEditor = (
 
 /** Returns `undefined` if the service has the layer editor disabled. */
 export function useLayerEditor(): OpenLayerEditor | undefined {
-  const enabled = useWorkspace((state) => state.capabilities.layer_editor_enabled === true)
+  const enabled = useWorkspace((state) => state.capabilities?.layer_editor_enabled === true)
   const projectId = useWorkspace((state) => state.projectId)
   const queryClient = useQueryClient()
   const navigate = useNavigate()

@@ -16,7 +16,8 @@ interface AttachmentUploadDockProps {
   uploading: boolean
   /** Disables adding files. */
   disabled?: boolean
-  onUpload: () => void
+  /** Omitted where no files can be added. */
+  onUpload?: () => void
   onRemove: (id: string) => void
   onLayerEdit?: (asset: ProjectAsset) => void
   /** The asset being opened in the layer editor. */
@@ -45,17 +46,19 @@ export function AttachmentUploadDock(props: AttachmentUploadDockProps) {
           ))}
         </ul>
       )}
-      <Tooltip text="添加素材">
-        <button
-          type="button"
-          className={assets.length === 0 ? 'attachment-slot ov-crop-marks' : 'attachment-more'}
-          aria-label="添加素材"
-          disabled={uploading || disabled}
-          onClick={onUpload}
-        >
-          <Icon of={Plus} size={assets.length === 0 ? 'regular' : 'small'} />
-        </button>
-      </Tooltip>
+      {onUpload && (
+        <Tooltip text="添加素材">
+          <button
+            type="button"
+            className={assets.length === 0 ? 'attachment-slot ov-crop-marks' : 'attachment-more'}
+            aria-label="添加素材"
+            disabled={uploading || disabled}
+            onClick={onUpload}
+          >
+            <Icon of={Plus} size={assets.length === 0 ? 'regular' : 'small'} />
+          </button>
+        </Tooltip>
+      )}
       {uploading && (
         <span className="attachment-state" role="status">
           上传中...

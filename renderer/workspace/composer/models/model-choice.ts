@@ -1,4 +1,5 @@
 import type { ImageModelProfile } from '../../../../contract/image-models'
+import type { ImageResolutionTier } from '../../../../contract/image-sizes'
 import type { GenerationCapabilities } from '../../../api/records/generation-capabilities'
 
 const KEY = 'orvanta.desktop.agent.modelChoice'
@@ -41,6 +42,15 @@ export function supports4k(
   capabilities: GenerationCapabilities | undefined,
 ): boolean {
   return choice !== SERVER_MODEL || capabilities?.supports_4k_resolution === true
+}
+
+/** The tier to request: 2K instead of 4K from a model that is known not to support it. */
+export function supportedTier(
+  tier: ImageResolutionTier,
+  choice: ModelChoice,
+  capabilities: GenerationCapabilities | undefined,
+): ImageResolutionTier {
+  return tier === '4K' && capabilities && !supports4k(choice, capabilities) ? '2K' : tier
 }
 
 export function isUsableImageModelProfile(profile: ImageModelProfile): boolean {

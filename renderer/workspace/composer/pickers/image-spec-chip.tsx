@@ -45,7 +45,11 @@ export function ImageSpecChip({ image, open, onToggle, onClose, ...rest }: Image
       {open && (
         <Popover
           opener={chip}
-          onClose={onClose}
+          onClose={() => {
+            // Escape removes a size field without a blur event.
+            image.onCommit()
+            onClose()
+          }}
           label="图片生成规格"
           content="controls"
           width={360}

@@ -8,6 +8,7 @@ import { markAssetsStale } from '../updates/query-cache'
 import { withoutRevision } from '../updates/revision-source'
 import { showError } from '../updates/toasts'
 import { trackRequest } from '../updates/track-request'
+import { lowerUnsupportedTier } from './image-spec'
 
 export async function uploadComposerFile(workspace: Workspace, file: File): Promise<void> {
   const { store } = workspace
@@ -37,7 +38,9 @@ export function removeComposerAsset({ store }: Workspace, id: string): void {
   })
 }
 
-export function chooseModel({ store }: Workspace, choice: ModelChoice): void {
-  store.setState({ modelChoice: choice })
+/** Lowers the resolution, and says so, if the model does not support it. */
+export function chooseModel(workspace: Workspace, choice: ModelChoice): void {
+  workspace.store.setState({ modelChoice: choice })
   saveModelChoice(choice)
+  if (lowerUnsupportedTier(workspace)) workspace.store.setState({ unsupported4kNotice: true })
 }

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { desktopClient } from '../../../api/client/desktop-client'
+import { SERVER_MODEL } from '../../composer/models/model-choice'
 import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
 
 const CHANGE = { method: 'PATCH', path: '/api/projects/:id' }
@@ -21,4 +23,34 @@ test('a value picked while a save is pending is saved too', async () => {
   saveCount()
   await until((current) => current.runtime.project?.target_image_count === 7)
   expect(state()).toMatchObject({ imageCount: 7, widthInput: '1000' })
+})
+
+test('4K is ordered only from a model that supports it', async () => {
+  const { control, service } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions' }).project
+  const own = await desktopClient.models.save({
+    name: '本机',
+    baseUrl: service.apiUrl,
+    modelId: 'poster-image-1',
+    enabled: true,
+  })
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  await until((current) => current.runtime.project && current.capabilities)
+  operations.chooseModel(own.id)
+  operations.changeResolutionTier('4K')
+  await until((current) => current.runtime.project?.image_resolution_tier === '4K')
+
+  operations.chooseModel(SERVER_MODEL)
+  expect(state()).toMatchObject({
+    imageSpec: { image_resolution_tier: '2K' },
+    unsupported4kNotice: true,
+  })
+  // The project still has the size chosen for the own model.
+  const later = openWorkspace(`/agent?project_id=${id}`)
+  await later.until((current) => current.runtime.project && current.capabilities)
+  expect(later.state().imageSpec).toEqual(state().imageSpec)
+  await operations.generateImages()
+  const [request] = control.requests({ path: '/api/v2/projects/:id/generate' })
+  expect(request?.body).toMatchObject(state().imageSpec)
+  expect(state().imageSpec).toMatchObject({ image_resolution_tier: '2K', image_height: 2304 })
 })

@@ -13,6 +13,7 @@ import {
   sameImageSpec,
 } from '../../image-spec/normalize-image-spec'
 import { isRequestPending } from '../selectors/activity'
+import { supportedImageSpec } from '../selectors/image-spec'
 import { hasUnfinishedManifestJob } from '../selectors/local-images'
 import { isRetired } from '../selectors/project'
 import { imageSpecState } from '../state/image-spec-state'
@@ -55,6 +56,15 @@ function chooseImageSpec(
       : tierDimensions(tier, ratio)
   workspace.store.setState({ imageSpecTouched: true })
   applyImageSpec(workspace, imageSpecOf(tier, ratio, width, height))
+}
+
+/** Shows what the selected model can generate. Returns whether that is less than was chosen. */
+export function lowerUnsupportedTier({ store }: Workspace): boolean {
+  const state = store.getState()
+  const spec = supportedImageSpec(state, state.imageSpec)
+  if (spec === state.imageSpec) return false
+  store.setState(imageSpecState(spec))
+  return true
 }
 
 export function editImageEdge(

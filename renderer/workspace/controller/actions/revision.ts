@@ -48,7 +48,7 @@ export function beginRevision(workspace: Workspace, revision: RevisionTarget): v
   const state = workspace.store.getState()
   const { project } = state.runtime
   if (!project || isRetired(state)) return
-  const limit = project.max_revision_rounds ?? state.capabilities.max_revision_rounds
+  const limit = project.max_revision_rounds ?? state.capabilities?.max_revision_rounds
   const used =
     state.modelChoice === SERVER_MODEL
       ? (project.revision_count ?? 0)

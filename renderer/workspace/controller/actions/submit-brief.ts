@@ -1,6 +1,7 @@
 import { DesktopApiError } from '../../../api/client/desktop-api-error'
 import { errorMessageText } from '../../../api/client/error-message-text'
 import { projectPath } from '../../../api/page-paths'
+import { recheckCurrentUser } from '../../../api/queries/current-user'
 import { newBriefKey, postBrief } from '../../../api/workspace-api'
 import { clearAgentDraft } from '../../composer/drafts/agent-draft'
 import { EMPTY_BRIEF } from '../../composer/drafts/unsent-work'
@@ -88,6 +89,7 @@ function keepBriefOptions(
 function handleBriefFailure(workspace: Workspace, brief: PendingBrief, error: unknown): void {
   const text = errorMessageText(error)
   const needsImage = error instanceof DesktopApiError && error.code === 'IMAGE_ASSET_REQUIRED'
+  recheckCurrentUser(workspace.queryClient, error)
   const isOpen = workspace.isOpen(NEW_BRIEF)
   if (isOpen) {
     // Another draft may be waiting. The user should see what failed before it is sent.

@@ -89,6 +89,7 @@ export function composerFlags(state: WorkspaceState): ComposerPlaceholderFlags {
   const status = project?.status
   const inIntake = active && job?.workflow_name === 'project_intake_v2'
   return {
+    retired: isRetired(state),
     clarification: isClarificationAnswerable(state),
     generating:
       isLocalBusy(state) ||

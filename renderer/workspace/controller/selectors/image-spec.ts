@@ -1,4 +1,7 @@
+import type { ImageSpec } from '../../../api/records/image-spec'
+import { supportedTier } from '../../composer/models/model-choice'
 import { COUNT_EDITABLE_STATUSES, SPEC_EDITABLE_STATUSES } from '../../image-spec/editable-statuses'
+import { withResolutionTier } from '../../image-spec/normalize-image-spec'
 import type { WorkspaceState } from '../state/workspace-state'
 import { hasUnfinishedManifestJob } from './local-images'
 import { isRetired } from './project'
@@ -21,6 +24,15 @@ export function isImageCountEditable(state: WorkspaceState): boolean {
   )
 }
 
+/** The spec as the selected model can generate it. */
+export function supportedImageSpec(
+  { modelChoice, capabilities }: Pick<WorkspaceState, 'modelChoice' | 'capabilities'>,
+  spec: ImageSpec,
+): ImageSpec {
+  const tier = supportedTier(spec.image_resolution_tier, modelChoice, capabilities)
+  return withResolutionTier(spec, tier)
+}
+
 /** The count is fixed once the prompts exist. */
 export function isImageCountLocked({ runtime: { project } }: WorkspaceState): boolean {
   return (project?.directions ?? []).length > 0
@@ -29,5 +41,5 @@ export function isImageCountLocked({ runtime: { project } }: WorkspaceState): bo
 export function maximumImageCount(state: WorkspaceState): number {
   const { capabilities, imageCount, lastManualCount } = state
   const count = imageCount === 'auto' ? lastManualCount : imageCount
-  return capabilities.max_image_count ?? Math.max(1, count)
+  return capabilities?.max_image_count ?? Math.max(1, count)
 }

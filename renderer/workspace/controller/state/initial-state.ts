@@ -23,7 +23,7 @@ export const INITIAL_STATE: WorkspaceState = {
   requests: [],
 
   designers: [],
-  capabilities: {},
+  capabilities: undefined,
   modelProfiles: undefined,
   apiBaseUrl: '',
   clockOffset: 0,

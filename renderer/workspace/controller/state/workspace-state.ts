@@ -23,7 +23,8 @@ export interface WorkspaceState extends ProjectDraft {
   readonly requests: readonly PendingRequest[]
 
   readonly designers: readonly Designer[]
-  readonly capabilities: GenerationCapabilities
+  /** `undefined` until the service has responded. */
+  readonly capabilities: GenerationCapabilities | undefined
   /** `undefined` until the host has responded. */
   readonly modelProfiles: readonly ImageModelProfile[] | undefined
   readonly apiBaseUrl: string

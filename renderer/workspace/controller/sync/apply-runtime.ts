@@ -3,6 +3,7 @@ import type { Project } from '../../../api/records/project'
 import type { WorkflowJob } from '../../../api/records/workflow-job'
 import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
 import { normalizeImageSpec } from '../../image-spec/normalize-image-spec'
+import { supportedImageSpec } from '../selectors/image-spec'
 import { CLOSED_ROUTING, localConversation } from '../selectors/project'
 import { imageCountState, imageSpecState } from '../state/image-spec-state'
 import type { Workspace } from '../state/workspace'
@@ -127,7 +128,7 @@ function briefFromProject(project: Project): PendingBrief {
 function imageSpecFromProject(state: WorkspaceState, project: Project): Partial<WorkspaceState> {
   if (state.imageSpecTouched && state.imageSpecProjectId === project.id) return {}
   return {
-    ...imageSpecState(normalizeImageSpec(project)),
+    ...imageSpecState(supportedImageSpec(state, normalizeImageSpec(project))),
     imageSpecTouched: false,
     imageSpecProjectId: project.id,
   }

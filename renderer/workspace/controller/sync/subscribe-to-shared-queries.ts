@@ -6,6 +6,7 @@ import { imageModelProfilesQuery } from '../../../api/queries/image-model-profil
 import { LOCAL_SUBMISSION_KEY } from '../../../api/queries/query-keys'
 import { SERVER_MODEL, usableModelChoice } from '../../composer/models/model-choice'
 import { chooseModel } from '../actions/composer'
+import { lowerUnsupportedTier } from '../actions/image-spec'
 import type { Workspace } from '../state/workspace'
 import { applyDesigners } from './apply-designers'
 import { observeQuery, setIfChanged } from './observe-query'
@@ -19,11 +20,11 @@ export function subscribeToSharedQueries(workspace: Workspace): () => void {
       const isNew = data && data !== workspace.store.getState().designers
       if (isNew) applyDesigners(workspace, data)
     }),
-    observeQuery(
-      workspace,
-      generationCapabilitiesQuery,
-      ({ data }) => data && setIfChanged(workspace, { capabilities: data }),
-    ),
+    observeQuery(workspace, generationCapabilitiesQuery, ({ data }) => {
+      if (!data || data === workspace.store.getState().capabilities) return
+      workspace.store.setState({ capabilities: data })
+      lowerUnsupportedTier(workspace)
+    }),
     observeQuery(
       workspace,
       imageModelProfilesQuery,

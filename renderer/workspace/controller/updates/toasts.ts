@@ -1,4 +1,5 @@
 import { errorMessageText } from '../../../api/client/error-message-text'
+import { recheckCurrentUser } from '../../../api/queries/current-user'
 import type { Workspace } from '../state/workspace'
 import type { WorkspaceToast } from '../state/workspace-state'
 
@@ -11,5 +12,6 @@ export function showToast(
 }
 
 export function showError(workspace: Workspace, error: unknown, prefix = ''): void {
+  recheckCurrentUser(workspace.queryClient, error)
   showToast(workspace, 'error', prefix + errorMessageText(error))
 }

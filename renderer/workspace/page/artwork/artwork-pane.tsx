@@ -31,7 +31,10 @@ export function ArtworkPane() {
 function SelectedArtwork({ selected }: { selected: DeliveredImage }) {
   const { images, hiddenSide, hide, selectArtwork, markUnavailable } = useArtworkView()
   const operations = useWorkspaceOperations()
-  const resolutionTier = useWorkspace((state) => state.imageSpec.image_resolution_tier)
+  const resolutionTier = useWorkspace(
+    ({ runtime, imageSpec }) =>
+      runtime.project?.image_resolution_tier ?? imageSpec.image_resolution_tier,
+  )
   const downloadingAll = useWorkspace((state) => isRequestPending(state, 'downloadAllArtworks'))
   const reviseDisabled = useWorkspace(
     (state) => isRetired(state) || state.runtime.project?.status !== 'delivered' || isBusy(state),
