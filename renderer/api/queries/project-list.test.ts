@@ -1,12 +1,25 @@
-import { expect, test } from 'vitest'
-import type { Project } from '../records/project'
-import { uniqueProjects } from './project-list'
+import { InfiniteQueryObserver, QueryClient } from '@tanstack/react-query'
+import { expect, onTestFinished, test } from 'vitest'
+import { startTestHost } from '../../workspace/controller/testing/open-test-workspace'
+import { PROJECT_LIST_KEY, projectListQuery, uniqueProjects } from './project-list'
 
-test('a project that moved to another page between two fetches is listed once', () => {
-  const page = (...ids: string[]) => {
-    const items = ids.map((id) => ({ id }) as Project)
-    return { items, page: 1, page_size: 2, total: 3, total_pages: 2 }
-  }
-  const pages = { pages: [page('a', 'b'), page('b', 'c')], pageParams: [1, 2] }
-  expect(uniqueProjects(pages).map(({ id }) => id)).toEqual(['a', 'b', 'c'])
+test('a refetch requests one page and keeps the projects of all loaded pages', async () => {
+  const { control } = await startTestHost()
+  const ids = Array.from({ length: 25 }, (_, index) => {
+    const seed = { state: 'queued' as const, hoursAgo: index + 1 }
+    return control.seedProject(seed).project.id
+  })
+  const client = new QueryClient()
+  const list = new InfiniteQueryObserver(client, projectListQuery)
+  onTestFinished(list.subscribe(() => {}))
+  await list.refetch()
+  for (let page = 2; page <= 3; page += 1) await list.fetchNextPage()
+
+  control.clearRequests()
+  const changed = control.step(ids[15]!).project
+  await client.invalidateQueries({ queryKey: PROJECT_LIST_KEY })
+  expect(control.requests({ path: '/api/projects' })).toHaveLength(1)
+  const listed = uniqueProjects(list.getCurrentResult().data)
+  expect(listed.map(({ id }) => id)).toEqual([changed.id, ...ids.toSpliced(15, 1)])
+  expect(listed[0]?.updated_at).toBe(changed.updated_at)
 })

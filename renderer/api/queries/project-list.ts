@@ -1,4 +1,9 @@
-import { type InfiniteData, useInfiniteQuery } from '@tanstack/react-query'
+import {
+  type InfiniteData,
+  infiniteQueryOptions,
+  type QueryClient,
+  useInfiniteQuery,
+} from '@tanstack/react-query'
 import * as v from 'valibot'
 import { listOf, maybeNumber } from '../../../contract/tolerant-schema'
 import { apiGet } from '../client/api-verbs'
@@ -30,14 +35,28 @@ interface ProjectPage {
 
 export type ProjectPages = InfiniteData<ProjectPage, number>
 
+export const projectListQuery = infiniteQueryOptions({
+  queryKey: PROJECT_LIST_KEY,
+  queryFn: ({ pageParam, client }) => loadProjectPage(pageParam, client),
+  initialPageParam: 1,
+  getNextPageParam: ({ page, total_pages }) => (page < total_pages ? page + 1 : undefined),
+})
+
 export function useProjectList(enabled: boolean) {
-  return useInfiniteQuery({
-    queryKey: PROJECT_LIST_KEY,
-    queryFn: ({ pageParam }) => fetchProjectPage(pageParam),
-    initialPageParam: 1,
-    getNextPageParam: ({ page, total_pages }) => (page < total_pages ? page + 1 : undefined),
-    enabled,
-  })
+  return useInfiniteQuery({ ...projectListQuery, enabled })
+}
+
+/**
+ * A refetch asks for every loaded page, but only the first is fetched again: a changed project
+ * moves there. The projects that it pushes out of the first page are kept.
+ */
+async function loadProjectPage(page: number, client: QueryClient): Promise<ProjectPage> {
+  const cached = client.getQueryData<ProjectPages>(PROJECT_LIST_KEY)?.pages ?? []
+  if (page > 1) return cached[page - 1] ?? fetchProjectPage(page)
+  const first = await fetchProjectPage(page)
+  if (cached.length < 2) return first
+  const pushedOut = cached[0]!.items.filter(({ id }) => !first.items.some((item) => item.id === id))
+  return { ...first, items: [...first.items, ...pushedOut] }
 }
 
 async function fetchProjectPage(page: number): Promise<ProjectPage> {
@@ -54,10 +73,13 @@ async function fetchProjectPage(page: number): Promise<ProjectPage> {
   }
 }
 
-/** The projects of all loaded pages, deduplicated: a project can move between two fetches. */
+/** The projects of all loaded pages; one that has moved to an earlier page is listed only there. */
 export function uniqueProjects(pages: ProjectPages | undefined): Project[] {
-  const items = pages?.pages.flatMap((page) => page.items) ?? []
-  return [...new Map(items.map((project) => [project.id, project])).values()]
+  const projects = new Map<string, Project>()
+  for (const project of pages?.pages.flatMap((page) => page.items) ?? []) {
+    if (!projects.has(project.id)) projects.set(project.id, project)
+  }
+  return [...projects.values()]
 }
 
 /** The loaded pages with the changes merged into one project. */
