@@ -18,7 +18,8 @@ export interface LayerEditorMountOptions {
   onNavigateProject: (projectId: string) => void
   /** Called when the user has renamed the document's project. */
   onProjectRenamed: () => void
-  onNotify: (message: string, tone: 'success' | 'error') => void
+  /** Returns a function that closes the notification. */
+  onNotify: (message: string, tone: 'success' | 'error') => () => void
 }
 
 /** Disposes the editor; further calls do nothing. With unsaved work it starts a final save. */

@@ -81,6 +81,7 @@ test('a separation can be restarted after a failure, a cancel or a rejected retr
   expect(await editor.colorAt([300, 600])).toBe(before)
 
   await start(editor, '重试图层分离')
+  expect(await page.getByText(FAILURE).count()).toBe(0)
   await editor.button('取消').click()
   const path = '/api/v2/layer-separations/:id/retry'
   control.failNext({ path, status: 409, code: 'CONFLICT', message: INPUTS_CHANGED })
@@ -93,6 +94,9 @@ test('a separation can be restarted after a failure, a cancel or a rejected retr
   await finish(editor)
   await editor.row('四十天').waitFor()
   await separationButton(editor, '重试图层分离').waitFor()
+  await page.getByText(FAILURE).waitFor()
+  await navigateInPage(page, '/agent')
+  await expect.poll(() => page.getByText(FAILURE).count()).toBe(0)
 })
 
 test('a document opened during its separation shows the card, then the result', async () => {

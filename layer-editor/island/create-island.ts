@@ -24,6 +24,7 @@ export function createIsland({ initialDocument, initialAdapter, ...inputs }: Isl
     readableImageHashes: new Set(),
     renamedProjectName: null,
     separationPoll: {},
+    closeFailure: {},
     pendingZoom: null,
     zoomSettleTimer: undefined,
     styleChangeToken: 0,

@@ -102,6 +102,8 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
     /** The failed attempt that the user was last notified of. */
     lastFailureKey?: string
   }
+  /** Close the notification of the operation's last failure. */
+  readonly closeFailure: { separation?: () => void; localFonts?: () => void }
   /** A zoom that was requested but is not shown yet. */
   pendingZoom: number | null
   zoomSettleTimer: ReturnType<typeof setTimeout> | undefined

@@ -14,6 +14,18 @@ export function showError(island: Island, error: unknown): void {
   showNotice(island, describeError(error))
 }
 
+type NotifiedOperation = keyof Island['closeFailure']
+
+/** Notifies of a failure, until `closeFailure` or until the user closes the notification. */
+export function notifyFailure(island: Island, operation: NotifiedOperation, text: string): void {
+  island.closeFailure[operation] = island.onNotify(text, 'error')
+}
+
+/** Call when the operation starts again. */
+export function closeFailure(island: Island, operation: NotifiedOperation): void {
+  island.closeFailure[operation]?.()
+}
+
 export function alertText(island: Island): string {
   const { saveErrorText, noticeText } = island.store.getState()
   return saveErrorText || noticeText

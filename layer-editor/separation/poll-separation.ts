@@ -1,7 +1,7 @@
 import type { LayerDocument } from '../../contract/layer-document'
 import { separationBusy } from '../document/document-status'
 import type { Island } from '../island/island'
-import { describeError, showNotice } from '../island/notice'
+import { describeError, notifyFailure, showNotice } from '../island/notice'
 import { refreshDocument } from '../island/sync/refresh-document'
 
 export const POLL_INTERVAL_MS = 1200
@@ -46,5 +46,5 @@ function notifySeparationFailure(island: Island, { active_separation }: LayerDoc
   const key = `${active_separation.id}:${active_separation.attempt_count}`
   if (key === island.separationPoll.lastFailureKey) return
   island.separationPoll.lastFailureKey = key
-  island.onNotify('分离图层失败，积分已退回', 'error')
+  notifyFailure(island, 'separation', '分离图层失败，积分已退回')
 }

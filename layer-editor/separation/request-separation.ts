@@ -9,7 +9,7 @@ import {
 import { hasNewResult } from '../document/document-status'
 import { isSeparated } from '../island/gates'
 import type { Island } from '../island/island'
-import { showError, showNotice } from '../island/notice'
+import { closeFailure, showError, showNotice } from '../island/notice'
 import {
   moveOverlaysToSourceGroup,
   moveOwnTextsToOverlayGroup,
@@ -60,6 +60,7 @@ async function trackRequest(island: Island, request: () => Promise<void>): Promi
   const { store } = island
   if (store.getState().separationRequestPending) return
   store.setState({ noticeText: '', separationRequestPending: true })
+  closeFailure(island, 'separation')
   try {
     if (await confirmReplacement(island)) await request()
   } catch (error) {

@@ -1,7 +1,7 @@
 import { fontManager } from '../../../engine/fonts/font-manager'
 import { LocalFontStore } from '../../fonts/local-font-store'
 import type { Island } from '../island'
-import { showNotice } from '../notice'
+import { closeFailure, notifyFailure, showNotice } from '../notice'
 import {
   refreshTextRendering,
   reloadDocumentLocalFaces,
@@ -12,16 +12,17 @@ import { readLocalFontsSetting, storeLocalFontsSetting } from './local-fonts-set
 /** Call straight from the switch's click: the browser may ask for permission. Never rejects. */
 export async function toggleLocalFonts(island: Island, on: boolean): Promise<void> {
   storeLocalFontsSetting(on)
+  closeFailure(island, 'localFonts')
   disableLocalFonts(island)
   refreshTextRendering(island)
   if (!on) return island.store.setState({ fontSearchText: '' })
   if (!window.queryLocalFonts) {
     const text = '当前浏览器不支持读取本机字体，请使用最新版 Chrome、Edge 或桌面客户端。'
-    return island.onNotify(text, 'error')
+    return notifyFailure(island, 'localFonts', text)
   }
 
   showNotice(island, '')
-  await loadLocalFonts(island, (text) => island.onNotify(text, 'error'))
+  await loadLocalFonts(island, (text) => notifyFailure(island, 'localFonts', text))
 }
 
 /** Switches machine fonts on at start-up if the user last had them on. Never rejects. */

@@ -29,7 +29,8 @@ export interface InlineToastInput {
   message: string
 }
 
-type PushToast = (message: string, tone?: ToastTone, action?: ToastAction) => void
+/** Shows a toast in place of an identical one. Returns a function that closes it. */
+type PushToast = (message: string, tone?: ToastTone, action?: ToastAction) => () => void
 
 const TONES = {
   success: { icon: CircleCheck, title: '操作成功' },
@@ -98,10 +99,28 @@ export function InlineToast({
 
 const ToastContext = createContext<{ pushToast: PushToast } | null>(null)
 
+/** The component's toasts close when it unmounts. */
 export function useToast(): { pushToast: PushToast } {
   const context = use(ToastContext)
   if (!context) throw new Error('useToast must be used inside ToastProvider')
-  return context
+  const { pushToast } = context
+  const closers = useRef<(() => void)[]>([])
+  useEffect(
+    () => () => {
+      for (const close of closers.current.splice(0)) close()
+    },
+    [],
+  )
+  return {
+    pushToast: useCallback(
+      (...toast) => {
+        const close = pushToast(...toast)
+        closers.current.push(close)
+        return close
+      },
+      [pushToast],
+    ),
+  }
 }
 
 interface ToastEntry {
@@ -114,13 +133,19 @@ interface ToastEntry {
 export function ToastProvider({ children }: { children: ReactNode }) {
   const [entries, setEntries] = useState<readonly ToastEntry[]>([])
   const lastId = useRef(0)
-  const pushToast = useCallback<PushToast>((message, tone = 'info', action) => {
-    lastId.current += 1
-    const entry = { id: lastId.current, tone, message, action }
-    setEntries((current) => [...current, entry])
+  const close = useCallback((id: number) => {
+    setEntries((current) => current.filter((entry) => entry.id !== id))
   }, [])
+  const pushToast = useCallback<PushToast>(
+    (message, tone = 'info', action) => {
+      lastId.current += 1
+      const entry = { id: lastId.current, tone, message, action }
+      setEntries((current) => [...current.filter((other) => !isSameToast(other, entry)), entry])
+      return () => close(entry.id)
+    },
+    [close],
+  )
   const [context] = useState({ pushToast })
-  const close = (id: number) => setEntries((current) => current.filter((entry) => entry.id !== id))
 
   return (
     <ToastContext value={context}>
@@ -132,6 +157,10 @@ export function ToastProvider({ children }: { children: ReactNode }) {
       </ToastStack>
     </ToastContext>
   )
+}
+
+function isSameToast(a: ToastEntry, b: ToastEntry): boolean {
+  return a.tone === b.tone && a.message === b.message
 }
 
 function PushedToast({ entry, onClose }: { entry: ToastEntry; onClose: () => void }) {

@@ -21,6 +21,7 @@ export function openProject(workspace: Workspace, projectId: string): void {
     ...EMPTY_PROJECT_STATE,
     ...storedDraft(workspace, projectId),
     projectId,
+    toast: undefined,
   })
 }
 

@@ -1,7 +1,18 @@
 import type { Workspace } from '../state/workspace'
 import type { RequestKind } from '../state/workspace-state'
 
-/** Lists the request as pending in the store until `run` settles. */
+/** These start without the user, or in series. */
+const AUTOMATIC_REQUESTS: readonly RequestKind[] = [
+  'uploadComposerFile',
+  'patchImageSpec',
+  'patchImageCount',
+  'reportLocalGenerationComplete',
+]
+
+/**
+ * Lists the request as pending in the store until `run` settles. A request of the user closes the
+ * error of an earlier one.
+ */
 export async function trackRequest<Result>(
   { store }: Workspace,
   kind: RequestKind,
@@ -9,7 +20,11 @@ export async function trackRequest<Result>(
   run: () => Promise<Result>,
 ): Promise<Result> {
   const request = { kind, projectId }
-  store.setState(({ requests }) => ({ requests: [...requests, request] }))
+  const closesError = !AUTOMATIC_REQUESTS.includes(kind)
+  store.setState(({ requests, toast }) => ({
+    requests: [...requests, request],
+    toast: closesError && toast?.kind === 'error' ? undefined : toast,
+  }))
   try {
     return await run()
   } finally {
