@@ -1,3 +1,6 @@
+/** The error message for a `maxConcurrentRequests` that is not a positive integer. */
+export const INVALID_REQUEST_LIMIT = '最大并发请求数必须是正整数。'
+
 /** An image model as exposed to pages: never includes the API key. */
 export interface ImageModelProfile {
   id: string

@@ -66,6 +66,7 @@ test('a new model saves only with a valid limit and can be deleted', async () =>
   await limit.fill('')
   await page.getByLabel('配置名称').fill('备用模型')
   await press('保存配置')
+  await page.getByText('最大并发请求数必须是正整数。').waitFor()
   expect(await limit.evaluate((field: HTMLInputElement) => field.matches(':focus'))).toBe(true)
   await limit.fill('2')
   await press('保存配置')
@@ -79,10 +80,15 @@ test('a new model saves only with a valid limit and can be deleted', async () =>
   await press('删除')
   await expect.poll(names).not.toContain('备用模型 2')
   await expect.poll(() => row('备用模型').count()).toBe(0)
+
+  await press('OpenAI')
+  await press('删除')
+  await expect.poll(() => page.getByLabel('配置名称').inputValue()).toBe('Gemini')
 })
 
 test('the enable switch reverts when the host rejects it, keeping the input', async () => {
   await press('添加')
+  await row('本机图片模型').waitFor()
   const baseUrl = page.getByLabel('API 地址')
   await baseUrl.fill('http://elsewhere.example')
   await page.getByRole('switch').click()

@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import type { InvokeChannel, InvokeChannels } from '../../../contract/channels'
+import { INVALID_REQUEST_LIMIT } from '../../../contract/image-models'
 import { JsonObjectSchema } from '../schemas/json-object'
 import { LocalImageRequestSchema } from '../schemas/local-images'
 import { nullishField, stringField } from '../schemas/tolerant-fields'
@@ -43,7 +44,7 @@ const ProfileInputSchema = v.object({
   provider: text,
   baseUrl: text,
   modelId: text,
-  maxConcurrentRequests: v.optional(v.number('最大并发请求数必须是正整数。')),
+  maxConcurrentRequests: v.optional(v.number(INVALID_REQUEST_LIMIT)),
   enabled: flag,
   setAsDefault: flag,
   supportsSequentialImageGeneration: flag,

@@ -1,4 +1,4 @@
-import type { ImageModelProfileInput } from '../../../contract/image-models'
+import { type ImageModelProfileInput, INVALID_REQUEST_LIMIT } from '../../../contract/image-models'
 import type { ImageModelProfileRecord } from '../schemas/image-model-profile'
 import { normalizeBaseUrl } from '../settings/normalize-base-url'
 import { isAllowedModelBaseUrl } from './model-base-url'
@@ -18,7 +18,7 @@ export function sanitizeProfileInput(
       ? input.maxConcurrentRequests
       : (stored?.maxConcurrentRequests ?? DEFAULT_MAX_CONCURRENT_REQUESTS)
   if (!Number.isSafeInteger(maxConcurrentRequests) || maxConcurrentRequests < 1) {
-    throw new Error('最大并发请求数必须是正整数。')
+    throw new Error(INVALID_REQUEST_LIMIT)
   }
   const baseUrl = (input.baseUrl || stored?.baseUrl || '').trim()
   if (!isAllowedModelBaseUrl(baseUrl)) {

@@ -1,6 +1,8 @@
 import { Eye, EyeOff, RefreshCw } from 'lucide-react'
-import { type ComponentProps, type ReactNode, useId } from 'react'
+import { type ComponentProps, type ReactNode, useId, useState } from 'react'
+import { INVALID_REQUEST_LIMIT } from '../../../contract/image-models'
 import { Button } from '../../ui/button'
+import { InlineAlert } from '../../ui/feedback/inline-alert'
 import { Spinner } from '../../ui/feedback/spinner'
 import { Checkbox } from '../../ui/fields/checkbox'
 import { TextField } from '../../ui/fields/text-field'
@@ -10,6 +12,7 @@ import type { ModelSettings } from './use-model-settings'
 export function ProfileFields({ settings }: { settings: ModelSettings }) {
   const { selected, editing, changeForm, fetchIds } = settings
   const { form, isKeyVisible } = editing
+  const [isLimitInvalid, setLimitInvalid] = useState(false)
   return (
     <>
       <FieldRow
@@ -42,9 +45,26 @@ export function ProfileFields({ settings }: { settings: ModelSettings }) {
         min={1}
         step={1}
         required
+        invalid={isLimitInvalid}
+        below={
+          isLimitInvalid && (
+            <InlineAlert tone="error" plain>
+              {INVALID_REQUEST_LIMIT}
+            </InlineAlert>
+          )
+        }
+        onInvalid={(event) => {
+          // Replaces the browser's own message, which also focuses the field.
+          event.preventDefault()
+          event.currentTarget.focus()
+          setLimitInvalid(true)
+        }}
         // An empty field is stored as 0 and must still be shown empty.
         value={form.maxConcurrentRequests || ''}
-        onChange={(event) => changeForm({ maxConcurrentRequests: Number(event.target.value) })}
+        onChange={(event) => {
+          setLimitInvalid(false)
+          changeForm({ maxConcurrentRequests: Number(event.target.value) })
+        }}
       />
       <FieldRow
         label="API 地址"

@@ -11,7 +11,6 @@ import type { InlineToastInput } from '../frame/toast'
 import { imageModelProfileForm, type ProfileForm, profileInputFromForm } from './profile-form'
 
 const RESULT_DURATION_MS = 4000
-const FIRST_PROFILE_ID = 'preset-openai'
 
 const NEW_PROFILE: ProfileForm = {
   ...imageModelProfileForm(),
@@ -149,7 +148,11 @@ export function useModelSettings() {
     mutationFn: (profileId: string) => desktopClient.models.delete(profileId),
     onSuccess(list, profileId) {
       queryClient.setQueryData(imageModelProfilesQuery.queryKey, list)
-      setEditing({ ...NOTHING_SELECTED, selectedId: FIRST_PROFILE_ID, formSourceId: profileId })
+      const [next] = list.profiles
+      setEditing((current) => {
+        if (current.selectedId !== profileId) return current
+        return next ? toEditorState(next) : NOTHING_SELECTED
+      })
       refreshProfiles()
     },
     onError: showError,
