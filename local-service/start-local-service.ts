@@ -96,7 +96,7 @@ export function serveLocalService(
     ...variantRoutes(context, readImage),
     ...layers.routes,
     ...updateRoutes(settings),
-    ...imageModelRoutes(drawImage, api.url),
+    ...imageModelRoutes(drawImage, records.drawnImages, api.url),
     ...webPages(records),
     ...staticImageRoutes,
     ...fontRoutes(),

@@ -4,20 +4,25 @@ import { jsonBody } from '../http/read-body'
 import { readFormData } from '../http/read-form-data'
 import type { Route, ServiceRequest, ServiceResponse } from '../http/route'
 import type { ImageRecipe } from '../images/image-recipe'
+import type { Collection } from '../records/collection'
 import { newId } from '../records/new-id'
 import type { DrawImage } from '../variants/variant-image'
 import { quotedHeadline } from '../workflow/headline'
 import { posterPlan } from '../workflow/poster-plans'
+import type { DrawnImage } from './drawn-image'
 import { requestedSize } from './requested-size'
 
 const MODELS = ['poster-image-1', 'poster-image-1-batch']
 const MAX_BATCH = 9
 
 /** A stand-in for a third-party image model API. Accepts any key. */
-export function imageModelRoutes(draw: DrawImage, apiUrl: string): Route[] {
+export function imageModelRoutes(
+  draw: DrawImage,
+  drawnImages: Collection<DrawnImage>,
+  apiUrl: string,
+): Route[] {
   /** The images that responses link to by URL, keyed by file id. */
   const files = new Map<string, Buffer>()
-  const recipes = new Map<string, ImageRecipe>()
   let requests = 0
 
   return [
@@ -65,7 +70,7 @@ export function imageModelRoutes(draw: DrawImage, apiUrl: string): Route[] {
     const prompt = requirePrompt(field('model'), field('prompt'))
     if (!(source instanceof File)) throw new HttpError(400, 'image_missing', 'image is required.')
 
-    const known = recipes.get(digest(Buffer.from(await source.arrayBuffer())))
+    const known = drawnImages.get(digest(Buffer.from(await source.arrayBuffer())))?.recipe
     const image = await drawAndRemember({
       ...requestedSize(field('size')),
       poster: known?.poster ?? posterPlan(1).poster,
@@ -77,7 +82,7 @@ export function imageModelRoutes(draw: DrawImage, apiUrl: string): Route[] {
 
   async function drawAndRemember(recipe: ImageRecipe): Promise<Buffer> {
     const image = await draw(recipe)
-    recipes.set(digest(image), recipe)
+    drawnImages.put({ id: digest(image), recipe })
     return image
   }
 

@@ -49,6 +49,29 @@ it('generates images of the requested size, and a different one on edit', async 
   })
 })
 
+it('finds the texts of a generated image that is uploaded', async () => {
+  const { control, apiUrl } = service
+  const request = { model: 'poster-image-1', prompt: '标题“春茶”', size: '432x576' }
+  const { data } = await post('/v1/images/generations', request)
+  const form = new FormData()
+  form.append('asset_type', 'desktop_local_generation')
+  form.append('file', new Blob([Buffer.from(data[0].b64_json, 'base64')], { type: 'image/png' }))
+  const Cookie = Object.entries(control.createSession())
+    .map((cookie) => cookie.join('='))
+    .join('; ')
+  const send = async (path: string, body: BodyInit) => {
+    const response = await fetch(apiUrl + path, { method: 'POST', headers: { Cookie }, body })
+    return (await response.json()).data
+  }
+  const { asset } = await send('/api/assets', form)
+  const source = { kind: 'asset', id: asset.id }
+  const { document } = await send('/api/v2/layer-documents', JSON.stringify({ source }))
+  await send(`/api/v2/layer-documents/${document.id}/separation`, '{}')
+  await control.stepSeparation(document.id)
+  const separated = await control.stepSeparation(document.id)
+  expect(separated.document.nodes.map(({ text }) => text)).toContain('春茶')
+})
+
 it('holds a response until it is released', async () => {
   const { control, apiUrl } = service
   const release = control.holdNext({ path: '/v1/models' })

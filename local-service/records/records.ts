@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { Account, Session, SignInToken } from '../accounts/account'
 
 import type { AssetRecord } from '../assets/asset'
+import type { DrawnImage } from '../image-model/drawn-image'
 import type { ProjectRecord } from '../projects/project-record'
 import type { VariantImage } from '../variants/variant-image'
 import { type Collection, openCollection } from './collection'
@@ -14,6 +15,8 @@ export interface Records {
   projects: Collection<ProjectRecord>
   assets: Collection<AssetRecord>
   images: Collection<VariantImage>
+  /** What the image model has drawn. */
+  drawnImages: Collection<DrawnImage>
 }
 
 export function openRecords(folder: string): Records {
@@ -26,6 +29,7 @@ export function openRecords(folder: string): Records {
     projects: open('projects'),
     assets: open('assets'),
     images: open('pictures'),
+    drawnImages: open('drawn-images'),
   }
 }
 

@@ -17,7 +17,8 @@ export function createSourceImageFinder(
     }
     const asset = records.assets.get(id)
     if (asset?.ownerId !== ownerId || !isImage(asset)) return undefined
-    const { projectId, mimeType, fileName: name } = asset
-    return { bytes: readAsset(folder, id), mimeType, projectId, name }
+    const { projectId, mimeType, fileName: name, sha256 } = asset
+    const recipe = records.drawnImages.get(sha256)?.recipe
+    return { bytes: readAsset(folder, id), mimeType, projectId, name, recipe }
   }
 }
