@@ -1,5 +1,5 @@
 import { Check, Folder, FolderOpen, Layers2, Pencil } from 'lucide-react'
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, type Ref, useEffect, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { layerProjectPath, projectPath } from '../../../api/page-paths'
 import type { Project } from '../../../api/records/project'
@@ -24,6 +24,15 @@ export function SidebarProjectItem({ project, current, onError }: SidebarProject
   const rename = useRenameProject(project.id, onError)
   const name = project.name || project.brief_summary || ''
   const editing = draft !== undefined
+  const link = useRef<HTMLAnchorElement>(null)
+
+  // The focus is lost with the text field.
+  useEffect(() => {
+    if (!editing) return
+    return () => {
+      if (document.activeElement === document.body) link.current?.focus()
+    }
+  }, [editing])
 
   function startEditing() {
     // The brief summary can exceed the name's length limit.
@@ -61,7 +70,7 @@ export function SidebarProjectItem({ project, current, onError }: SidebarProject
           />
         </div>
       ) : (
-        <ProjectLink project={project} name={name} current={current} />
+        <ProjectLink ref={link} project={project} name={name} current={current} />
       )}
       <IconButton
         className="sidebar-project-edit"
@@ -77,12 +86,19 @@ export function SidebarProjectItem({ project, current, onError }: SidebarProject
   )
 }
 
-function ProjectLink(props: { project: Project; name: string; current: boolean }) {
-  const { project, name, current } = props
+interface ProjectLinkProps {
+  ref: Ref<HTMLAnchorElement>
+  project: Project
+  name: string
+  current: boolean
+}
+
+function ProjectLink({ ref, project, name, current }: ProjectLinkProps) {
   const time = project.updated_at || project.created_at
   const timeLabel = relativeTimeLabel(time)
   return (
     <Link
+      ref={ref}
       className="sidebar-project-row"
       to={pathOf(project)}
       aria-current={current ? 'page' : undefined}
