@@ -7,7 +7,10 @@ const DELETE_MS = 24
 const CHARACTERS_PER_DELETE = 2
 const NEXT_MS = 260
 
-/** Types and deletes the texts in a loop; without animation, returns the first text in full. */
+/**
+ * Types a text, and deletes it again to type the next one if there are several. Without animation,
+ * returns the first text in full.
+ */
 export function useTypingPlaceholder(texts: readonly string[], enabled: boolean): string {
   const reducedMotion = useMediaQuery('(prefers-reduced-motion: reduce)')
   const isAnimated = enabled && !reducedMotion
@@ -24,25 +27,32 @@ export function useTypingPlaceholder(texts: readonly string[], enabled: boolean)
   return isAnimated && distinct.length > 0 ? typed : (distinct[0] ?? '')
 }
 
-/** Returns a function that stops the animation. */
+/** Returns a function that stops the animation. It pauses while the window is hidden. */
 function startTypingLoop(texts: readonly string[], onText: (text: string) => void): () => void {
+  const stopped = new AbortController()
+  const { signal } = stopped
   let timer = 0
+  function wait(next: () => void, milliseconds: number) {
+    timer = window.setTimeout(() => {
+      if (!document.hidden) return next()
+      document.addEventListener('visibilitychange', next, { once: true, signal })
+    }, milliseconds)
+  }
   function type(index: number, length: number) {
     const characters = [...texts[index]!]
     onText(characters.slice(0, length).join(''))
-    timer = window.setTimeout(
-      () => (length < characters.length ? type(index, length + 1) : erase(index, length)),
-      length < characters.length ? TYPE_MS : PAUSE_MS,
-    )
+    if (length < characters.length) wait(() => type(index, length + 1), TYPE_MS)
+    else if (texts.length > 1) wait(() => erase(index, length), PAUSE_MS)
   }
   function erase(index: number, length: number) {
     const remaining = Math.max(0, length - CHARACTERS_PER_DELETE)
     onText([...texts[index]!].slice(0, remaining).join(''))
-    timer = window.setTimeout(
-      () => (remaining > 0 ? erase(index, remaining) : type((index + 1) % texts.length, 1)),
-      remaining > 0 ? DELETE_MS : NEXT_MS,
-    )
+    if (remaining > 0) wait(() => erase(index, remaining), DELETE_MS)
+    else wait(() => type((index + 1) % texts.length, 1), NEXT_MS)
   }
   type(0, 1)
-  return () => window.clearTimeout(timer)
+  return () => {
+    stopped.abort()
+    window.clearTimeout(timer)
+  }
 }
