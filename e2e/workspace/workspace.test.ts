@@ -204,6 +204,14 @@ test('a zoomed image pans on drag and opens the preview on click', async () => {
   await expect.poll(() => button('适应作品').textContent()).toBe(fitting)
 })
 
+test('the mouse wheel scrolls through all versions', async () => {
+  await openProject({ state: 'delivered', imageCount: 8 })
+  await button('查看图 8 版本 1').hover()
+  await page.mouse.wheel(0, -3000)
+  const first = button('查看图 1 版本 1')
+  await expect.poll(async () => (await first.boundingBox())!.x).toBeGreaterThan(700)
+})
+
 test('in a single-pane layout the selected image replaces the conversation', async () => {
   await openProject({ state: 'delivered' })
   await page.locator('.desktop-main').evaluate((main) => {

@@ -48,6 +48,7 @@ export function AgentArtwork(props: AgentArtworkProps) {
         zoom={zoom}
         onDownload={selected.settlement_status === 'settled' ? props.onDownload : undefined}
         onDownloadAll={props.onDownloadAll}
+        hasDownloads={images.some((image) => image.settlement_status === 'settled')}
         downloadingAll={props.downloadingAll}
         maximized={maximized}
         onToggleMaximize={props.onToggleMaximize}

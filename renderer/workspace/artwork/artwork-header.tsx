@@ -12,6 +12,8 @@ interface ArtworkHeaderProps {
   /** Omitted while the image is unsettled. */
   onDownload?: () => void
   onDownloadAll: () => void
+  /** Whether any image can be downloaded. */
+  hasDownloads: boolean
   downloadingAll: boolean
   maximized: boolean
   onToggleMaximize: () => void
@@ -21,7 +23,7 @@ interface ArtworkHeaderProps {
 }
 
 export function ArtworkHeader(props: ArtworkHeaderProps) {
-  const { zoom, narrow, onDownload, downloadingAll, maximized } = props
+  const { zoom, narrow, onDownload, hasDownloads, downloadingAll, maximized } = props
   const isLoading = !zoom.image
   return (
     <header>
@@ -49,10 +51,15 @@ export function ArtworkHeader(props: ArtworkHeaderProps) {
           icon={FolderDown}
           label={downloadingAll ? '保存中…' : '下载全部'}
           busy={downloadingAll}
+          disabled={!hasDownloads}
           onClick={props.onDownloadAll}
         />
       ) : (
-        <Button variant="plain" disabled={downloadingAll} onClick={props.onDownloadAll}>
+        <Button
+          variant="plain"
+          disabled={downloadingAll || !hasDownloads}
+          onClick={props.onDownloadAll}
+        >
           {downloadingAll ? '保存中…' : '下载全部'}
         </Button>
       )}

@@ -1,4 +1,5 @@
-import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { staticImageUrl } from '../../images/image-url'
 import { Button } from '../../ui/button'
 import { PageError } from '../../ui/feedback/page-state'
@@ -91,11 +92,12 @@ function useKeepCentered(scroller: RefObject<HTMLElement | null>, factor: number
 
 function useAvailableArea(scroller: RefObject<HTMLElement | null>, zoom: ArtworkZoom) {
   const report = useEffectEvent(zoom.resized)
-  useEffect(() => {
+  useLayoutEffect(() => {
     const element = scroller.current!
     const observer = new ResizeObserver(([entry]) => {
       const { width, height } = entry!.contentRect
-      report({ width: Math.max(1, width), height: Math.max(1, height) })
+      // Synchronously, so that the first paint already has the layout for this size.
+      flushSync(() => report({ width: Math.max(1, width), height: Math.max(1, height) }))
     })
     observer.observe(element)
     return () => observer.disconnect()

@@ -2,6 +2,7 @@ import { Check } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { thumbnailImageUrl } from '../../images/image-url'
 import { Icon } from '../../ui/icon'
+import { useWheel } from '../../ui/use-wheel'
 import { type DeliveredImage, variantKindLabel } from '../delivery/delivered-image'
 import { UnavailableImage } from '../delivery/unavailable-image'
 
@@ -24,6 +25,12 @@ export function ArtworkVersions({ images, selectedId, onSelect }: ArtworkVersion
     observer.observe(element)
     return () => observer.disconnect()
   }, [selectedId])
+  // A mouse wheel scrolls only vertically.
+  useWheel(strip, (event) => {
+    if (event.ctrlKey || event.deltaX !== 0) return
+    event.preventDefault()
+    strip.current!.scrollBy({ left: event.deltaY, behavior: 'instant' })
+  })
   return (
     <section ref={strip} className="artwork-versions" aria-label="作品版本">
       {images.map((image) => {
@@ -37,7 +44,11 @@ export function ArtworkVersions({ images, selectedId, onSelect }: ArtworkVersion
             aria-pressed={selected}
             onClick={() => onSelect(image)}
           >
-            <UnavailableImage src={thumbnailImageUrl(image.image_url)} alt="作品缩略图" compact />
+            <UnavailableImage
+              src={thumbnailImageUrl(image.thumbnail_url || image.image_url)}
+              alt="作品缩略图"
+              compact
+            />
             <span>
               <strong>
                 图 {number}

@@ -22,6 +22,7 @@ export function MessageAssetPreviews({ assets, apiBaseUrl }: MessageAssetPreview
           {images.map((asset) => (
             <img
               key={asset.id}
+              loading="lazy"
               src={assetThumbnailUrl(asset, apiBaseUrl)}
               alt={asset.file_name || assetTypeLabel(asset)}
             />

@@ -12,6 +12,8 @@ import { type LocalJobAction, localJobSummary } from './local-job-summary'
 interface LocalJobCardProps {
   job: LocalImageJob
   pending: boolean
+  /** Whether continuing the job is the primary action; false if generating anew is. */
+  isNextStep: boolean
   /** Other images have replaced the job's own, so it offers no actions. */
   replaced: boolean
   /** The image size stays as it is until the job has finished. */
@@ -21,7 +23,7 @@ interface LocalJobCardProps {
 
 /** A local job's progress, or its outcome and the available actions. */
 export function LocalJobCard(props: LocalJobCardProps) {
-  const { job, pending, replaced, keepsSpec, onAction } = props
+  const { job, pending, isNextStep, replaced, keepsSpec, onAction } = props
   const summary = localJobSummary(job)
   const { counts } = job
   const isOutcomeUnknown = job.status === 'outcome_unknown'
@@ -31,6 +33,7 @@ export function LocalJobCard(props: LocalJobCardProps) {
       {label}
     </Button>
   )
+  const primary = isNextStep ? 'primary' : undefined
   const cancel = summary.canCancel && action('cancel', '取消等待图片')
 
   if (summary.active) {
@@ -70,8 +73,10 @@ export function LocalJobCard(props: LocalJobCardProps) {
       {[...errors].map((error) => (
         <ModelErrorMessage key={error} message={error} />
       ))}
-      {!replaced && summary.canResume && action('resume', '继续等待任务', 'primary')}
-      {!replaced && summary.canRetry && action('retry', '重试未完成图片', 'primary')}
+      {!replaced &&
+        summary.canResume &&
+        action('resume', '继续等待任务', summary.canRetry ? undefined : primary)}
+      {!replaced && summary.canRetry && action('retry', '重试未完成图片', primary)}
       {!replaced && cancel}
     </StateCard>
   )

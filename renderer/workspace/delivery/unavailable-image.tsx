@@ -23,6 +23,7 @@ export function UnavailableImage(props: UnavailableImageProps) {
   if (src && failedSrc !== src) {
     return (
       <img
+        loading="lazy"
         src={src}
         alt={alt}
         draggable={false}

@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import type { ImagePlan } from '../../api/records/image-plan'
+import { directionText, planPrompt } from '../../api/records/read-image-plan'
 import { Button } from '../../ui/button'
 import { WaitingDot } from '../../ui/feedback/waiting-dot'
 import { TextArea } from '../../ui/fields/text-field'
@@ -19,6 +20,7 @@ export function PlanPrompt(props: PlanPromptProps) {
   const { direction, plan, position, stage, prompts, dirty } = props
   const key = promptKey(direction.id, plan, position)
   const text = prompts.drafts[key] ?? storedPlanPrompt(plan)
+  const edited = text.trim() !== planPrompt(plan, directionText(direction)).trim()
   const open = stage === 'delivered' ? key in prompts.editableKeys : stage === 'open'
   const regenerating = prompts.regeneratingKey === key
   const readOnly = props.readOnly || !open
@@ -30,7 +32,7 @@ export function PlanPrompt(props: PlanPromptProps) {
           最终提示词
           {props.hasMultiplePlans && ` · 图 ${planNumber(plan, position)}`}
         </strong>
-        <PromptStatus regenerating={regenerating} saving={prompts.saving} dirty={dirty} />
+        <PromptStatus regenerating={regenerating} saving={prompts.saving} edited={edited} />
       </p>
       <TextArea
         ref={input}
@@ -110,9 +112,9 @@ function SaveButton({ direction, disabled, prompts }: PlanPromptProps) {
   )
 }
 
-function PromptStatus(props: { regenerating: boolean; saving: boolean; dirty: boolean }) {
-  const { regenerating, saving, dirty } = props
-  const label = regenerating ? '重新生成中' : saving ? '保存中' : dirty ? '未保存修改' : '已保存'
+function PromptStatus(props: { regenerating: boolean; saving: boolean; edited: boolean }) {
+  const { regenerating, saving, edited } = props
+  const label = regenerating ? '重新生成中' : saving ? '保存中' : edited ? '未保存修改' : '已保存'
   return (
     <span className="agent-card-note">
       {label === '未保存修改' && <WaitingDot />}

@@ -34,6 +34,12 @@ export function unfinishedGeneration(state: GenerationState): LocalImageJob | un
   return canContinue ? job : undefined
 }
 
+/** Whether a stopped generation job offers to continue, which is then the next step. */
+export function canContinueGeneration(state: GenerationState): boolean {
+  const job = unfinishedGeneration(state)
+  return job !== undefined && !isRunning(job)
+}
+
 /** Whether the project can no longer use the job, because other images replace its own. */
 export function isReplaced(state: WorkspaceState, job: LocalImageJob): boolean {
   const { project } = state.runtime

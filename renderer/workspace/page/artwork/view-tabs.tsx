@@ -7,11 +7,12 @@ export function ViewTabs() {
   // An option's value is the pane that it hides.
   const conversation = { value: 'preview', label: '对话' } as const
   const artwork = { value: 'chat', label: `作品 ${images.length}` } as const
+  if (!hasArtwork) return null
   return (
     <div className="desktop-agent-view-tabs">
       <SegmentedControl
         label="显示"
-        options={hasArtwork ? [conversation, artwork] : [conversation]}
+        options={[conversation, artwork]}
         value={hiddenSide === 'chat' ? 'chat' : 'preview'}
         onChange={hide}
       />

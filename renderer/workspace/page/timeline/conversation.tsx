@@ -1,11 +1,12 @@
 import { ArrowDown } from 'lucide-react'
-import { useRef } from 'react'
+import { useMemo, useRef } from 'react'
 import { Button } from '../../../ui/button'
 import { isBusy } from '../../controller/selectors/activity'
 import { jobErrorText, lacksCredits } from '../../controller/selectors/job'
 import { localConversation } from '../../controller/selectors/project'
 import type { WorkspaceState } from '../../controller/state/workspace-state'
 import { useWorkspace } from '../../controller/use-workspace'
+import { useArtworkView } from '../artwork/artwork-view'
 import './conversation.css'
 import { ConversationTimeline } from './conversation-timeline'
 import { Greeting } from './greeting'
@@ -16,10 +17,11 @@ import { WorkflowRows } from './workflow-rows'
 
 export function Conversation() {
   const scroller = useRef<HTMLDivElement>(null)
-  const { hasNewContent, jumpToBottom, onScroll } = useStickToBottom(
-    scroller,
-    useWorkspace(conversationContent),
-  )
+  const state = useWorkspace(conversationContent)
+  // The placeholder of an unavailable image is taller than its thumbnail.
+  const { unavailableUrls } = useArtworkView()
+  const content = useMemo(() => [state, unavailableUrls], [state, unavailableUrls])
+  const { hasNewContent, jumpToBottom, onScroll } = useStickToBottom(scroller, content)
   return (
     <div className="agent-conversation">
       <div ref={scroller} className="chat-flow agent-chat-flow" onScroll={onScroll}>
@@ -50,6 +52,7 @@ function conversationContent(state: WorkspaceState): readonly unknown[] {
     project?.messages,
     project?.directions,
     project?.variants,
+    state.projectAssets,
     state.localImages,
     pendingMessage,
     waitingMessage,

@@ -5,7 +5,11 @@ import {
   isWaitingForDesigner,
   lacksCredits,
 } from '../../controller/selectors/job'
-import { isLocalBusy, localInitialImages } from '../../controller/selectors/local-images'
+import {
+  canContinueGeneration,
+  isLocalBusy,
+  localInitialImages,
+} from '../../controller/selectors/local-images'
 import { localConversation } from '../../controller/selectors/project'
 import { promptDirty } from '../../controller/selectors/prompts'
 import type { WorkspaceState } from '../../controller/state/workspace-state'
@@ -29,7 +33,9 @@ export function DirectionsBubble() {
       .map(({ id }) => id),
   )
   const unconfirmed = useWorkspace(isGenerationUncertain)
-  const isNextStep = useWorkspace((state) => !lacksCredits(state) && !canRetryJob(state))
+  const isNextStep = useWorkspace(
+    (state) => !lacksCredits(state) && !canRetryJob(state) && !canContinueGeneration(state),
+  )
   const prompts = usePromptEditing()
   const { generateImages } = useWorkspaceOperations()
   if (!project) return null

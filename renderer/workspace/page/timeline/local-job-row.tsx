@@ -14,14 +14,15 @@ export function LocalJobRow({ job }: { job: LocalImageJob }) {
       isRequestPending(state, 'runLocalJobAction', 'generateImages'),
   )
   const replaced = useWorkspace((state) => isReplaced(state, job))
-  const locksSpec = useWorkspace((state) => unfinishedGeneration(state)?.id === job.id)
+  const isAwaited = useWorkspace((state) => unfinishedGeneration(state)?.id === job.id)
   const { runLocalJobAction } = useWorkspaceOperations()
   return (
     <LocalJobCard
       job={job}
       pending={pending}
+      isNextStep={isAwaited || job.kind !== 'generation'}
       replaced={replaced}
-      keepsSpec={locksSpec && Boolean(job.workflowManifestSha256)}
+      keepsSpec={isAwaited && Boolean(job.workflowManifestSha256)}
       onAction={(action) => runLocalJobAction({ action, id: job.id })}
     />
   )

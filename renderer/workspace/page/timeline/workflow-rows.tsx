@@ -13,6 +13,7 @@ import {
 } from '../../controller/selectors/job'
 import {
   areLocalJobsRunning,
+  canContinueGeneration,
   localInitialImages,
   localSubmission,
 } from '../../controller/selectors/local-images'
@@ -64,6 +65,7 @@ export function WorkflowRows() {
 function JobErrorRow() {
   const error = useWorkspace(jobErrorText)
   const title = useWorkspace(({ runtime: { job } }) => (job ? stoppedJobTitle(job) : ''))
+  const isNextStep = useWorkspace((state) => !canContinueGeneration(state))
   if (!error) return null
   return (
     <StateCard
@@ -73,7 +75,7 @@ function JobErrorRow() {
       title={title}
     >
       <ModelErrorMessage message={error} />
-      <RetryJobButton variant="primary" />
+      <RetryJobButton variant={isNextStep ? 'primary' : undefined} />
     </StateCard>
   )
 }
