@@ -1,5 +1,7 @@
+import { SceneGraph } from '../../engine/document/graph/scene-graph'
 import { importFigDocument } from '../../engine/interchange/fig/file/import-document'
 import {
+  at,
   change,
   documentChanges,
   guid,
@@ -7,6 +9,7 @@ import {
   instance,
   solid,
 } from '../../engine/interchange/fig/testing/fig-fixture'
+import type { NodeChange } from '../../engine/interchange/kiwi/node-change'
 import { compare, elapsedMs } from './compare'
 
 const RUNS = 5
@@ -29,9 +32,64 @@ function timeImport(count: number): number {
   return elapsedMs(() => importFigDocument(changes))
 }
 
+/**
+ * Cards of buttons with icons. Each card overrides a text and a fill, swaps an icon and stores the
+ * boxes of a resized button.
+ */
+function nestedInstances(cardCount: number): NodeChange[] {
+  const text = (id: number) => change(id, 'TEXT', { textData: { characters: 'Label' } })
+  const symbol = (id: number, ...children: NodeChange[]) => change(id, 'SYMBOL', { children })
+  const buttons = Array.from({ length: 5 }, (_, index) => 100 + index)
+  const components = [
+    symbol(1, change(2, 'STAR'), change(3, 'LINE')),
+    symbol(4, change(5, 'ELLIPSE'), change(6, 'LINE')),
+    symbol(10, instance(11, 1), text(12), change(13, 'RECTANGLE')),
+    symbol(
+      20,
+      text(21),
+      ...buttons.map((id) => instance(id, 10, [{ guidPath: guidPath(12), fontSize: 14 }])),
+    ),
+  ]
+  const size = { x: 200, y: 50 }
+  const cards = Array.from({ length: cardCount }, (_, index) =>
+    instance(
+      1000 + index,
+      20,
+      [
+        { guidPath: guidPath(21), textData: { characters: `Card ${index}` } },
+        { guidPath: guidPath(100, 13), fillPaints: solid(1, 0, index / cardCount) },
+        { guidPath: guidPath(101, 11), overriddenSymbolID: guid(4) },
+        { guidPath: guidPath(101, 11, 5), fillPaints: solid(0, 1, 0) },
+      ],
+      {
+        derivedSymbolData: [
+          { guidPath: guidPath(102), size, transform: at(0, 60) },
+          { guidPath: guidPath(102, 12), size, transform: at(8, 8) },
+          { guidPath: guidPath(102, 13), size },
+        ],
+      },
+    ),
+  )
+  return documentChanges([...components, ...cards])
+}
+
+function timeCreation(count: number): number {
+  return elapsedMs(() => {
+    const graph = new SceneGraph()
+    const pageId = graph.getPages()[0]!.id
+    for (let index = 0; index < count; index++) graph.createNode('RECTANGLE', pageId)
+  })
+}
+
 export async function measure(): Promise<void> {
   await compare('Import of 8,000 instances with overrides / of 2,000', 4, RUNS, {
     ours: () => timeImport(8000),
     bare: () => timeImport(2000),
+  })
+  const changes = nestedInstances(1000)
+  const nodeCount = importFigDocument(changes).nodes.size
+  await compare('Import of instances nested three deep / creating as many nodes', 5, RUNS, {
+    ours: () => elapsedMs(() => importFigDocument(changes)),
+    bare: () => timeCreation(nodeCount),
   })
 }

@@ -1,6 +1,6 @@
 import type { NodeStroke } from '../records/paint'
 import { keysOf } from '../records/plain-data'
-import type { NodeChanges, SceneNode, SceneNodeType } from '../records/scene-node'
+import type { NodeChanges, NodeFields, SceneNode, SceneNodeType } from '../records/scene-node'
 
 type FieldSet = ReadonlySet<keyof SceneNode>
 
@@ -36,7 +36,7 @@ export function isShapedByFields(type: SceneNodeType): boolean {
 }
 
 /** Extends the changes to clear the outlines of an imported node that no longer fit them. */
-export function dropStaleOutlines(node: SceneNode, changes: NodeChanges): NodeChanges {
+export function dropStaleOutlines(node: NodeFields, changes: NodeChanges): NodeChanges {
   if (node.fillGeometry.length === 0 && node.strokeGeometry.length === 0) return changes
   const isChanged = (fields: FieldSet) =>
     keysOf(changes).some((field) => fields.has(field) && changes[field] !== node[field])

@@ -1,7 +1,7 @@
 import { dropStaleOutlines } from '../geometry/stale-outlines'
 import type { NodeId } from '../records/node-id'
 import { definedEntries, keysOf, omitKeys } from '../records/plain-data'
-import type { NodeChanges, SceneNode } from '../records/scene-node'
+import type { NodeChanges, NodeFields, SceneNode } from '../records/scene-node'
 import { normalizeVectorNetwork } from '../records/vector-network'
 import {
   type FieldSet,
@@ -37,7 +37,7 @@ export function styleLinksOf(node: SceneNode): NodeChanges {
 }
 
 /** Extends the changes to detach the node from each shared style whose fields they edit. */
-function dropSharedStyleIds(node: SceneNode, changes: NodeChanges): NodeChanges {
+function dropSharedStyleIds(node: NodeFields, changes: NodeChanges): NodeChanges {
   let result = changes
   for (const { link, fields } of STYLE_LINKS) {
     if (node[link] && !(link in changes) && touchesAny(changes, fields))
@@ -47,7 +47,7 @@ function dropSharedStyleIds(node: SceneNode, changes: NodeChanges): NodeChanges 
 }
 
 /** Extends the changes with the shared style links and stored outlines that they invalidate. */
-export function withInvalidatedFields(node: SceneNode, changes: NodeChanges): NodeChanges {
+export function withInvalidatedFields(node: NodeFields, changes: NodeChanges): NodeChanges {
   return dropStaleOutlines(node, dropSharedStyleIds(node, changes))
 }
 

@@ -71,10 +71,7 @@ export function nodeChangesToScene(
   return topLevelIds
 }
 
-/**
- * A scratch graph to resolve the pasted instances in. Resolution runs over a whole graph, so in the
- * document itself it would reset the fills and sizes overridden in other instances.
- */
+/** A scratch graph to resolve the pasted instances in: their components don't stay. */
 function createStagingGraph(document: SceneGraph): SceneGraph {
   const staging = new SceneGraph()
   staging.generateNodeId = () => document.generateNodeId()

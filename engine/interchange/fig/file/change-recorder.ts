@@ -36,7 +36,8 @@ export function startChangeRecorder(graph: SceneGraph): ChangeRecorder {
     before.set(node.id, Object.assign(known, structuredClone(pickKeys(node, newFields))))
   }
   function recordCreation(parentId: NodeId | null, create: () => SceneNode): SceneNode {
-    remember(parentId, ['childIds'])
+    // Filling an instance also records its swaps.
+    remember(parentId, ['childIds', 'overrides'])
     const node = create()
     created.add(node.id)
     return node

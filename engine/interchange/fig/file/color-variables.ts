@@ -3,9 +3,27 @@ import { type GuidText, guidRefToString, guidValueToString } from '../../kiwi/gu
 import type { NodeChange } from '../../kiwi/node-change'
 import type { ChangeMap } from '../import/change-maps'
 import { type AssetKeyMap, resolveVariableRef } from '../values/asset-keys'
-import { type ColorVariableResolver, importColor } from '../values/paint-color'
+import {
+  type ColorVariableResolver,
+  importColor,
+  setColorVariableResolver,
+} from '../values/paint-color'
 
 const MAX_ALIAS_DEPTH = 10
+
+/** Gives the paints that the callback imports the colors of the variables that they are bound to. */
+export function withColorVariables(
+  changeMap: ChangeMap,
+  assetKeyMap: AssetKeyMap,
+  callback: () => void,
+): void {
+  setColorVariableResolver(createColorVariableResolver(changeMap, assetKeyMap))
+  try {
+    callback()
+  } finally {
+    setColorVariableResolver(null)
+  }
+}
 
 /** Reads variables from the node changes: paints are imported before the graph has variables. */
 export function createColorVariableResolver(

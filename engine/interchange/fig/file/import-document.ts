@@ -2,16 +2,13 @@ import { SceneGraph } from '../../../document/graph/scene-graph'
 import { pageOf } from '../../../document/graph/traversal'
 import type { DocumentColorSpace } from '../../../document/records/color'
 import type { NodeId } from '../../../document/records/node-id'
-import type { GuidText } from '../../kiwi/guid'
 import type { Blobs, NodeChange } from '../../kiwi/node-change'
-import { buildChangeMaps, type ChangeMap } from '../import/change-maps'
+import { buildAssetKeyMap, buildChangeMaps } from '../import/change-maps'
 import { nameVariantValues } from '../import/component-fields'
 import { type FigImport, remapInstanceComponentIds } from '../import/create-nodes'
 import { applySharedStyles } from '../import/shared-styles'
 import { resolveFigInstances } from '../instances/resolve-fig-instances'
-import { type AssetKeyMap, versionedKey } from '../values/asset-keys'
-import { setColorVariableResolver } from '../values/paint-color'
-import { createColorVariableResolver } from './color-variables'
+import { withColorVariables } from './color-variables'
 import { DEFAULT_PAGE_NAME, importFigPages } from './import-pages'
 import {
   bindFigVariables,
@@ -50,8 +47,7 @@ export function importFigDocument(
   const assetKeyMap = buildAssetKeyMap(run.changeMap)
   for (const change of run.changeMap.values()) applySharedStyles(run.changeMap, change, assetKeyMap)
 
-  setColorVariableResolver(createColorVariableResolver(run.changeMap, assetKeyMap))
-  try {
+  withColorVariables(run.changeMap, assetKeyMap, () => {
     importFigPages(run)
     importFigVariableCollections(run)
     importFigVariables(run, assetKeyMap)
@@ -59,9 +55,7 @@ export function importFigDocument(
     remapInstanceComponentIds(run)
     applyVariantPropertyValues(graph)
     graph.preserveSourceMetadataDuring(() => populateInstances(run, options))
-  } finally {
-    setColorVariableResolver(null)
-  }
+  })
   if (graph.getPages(true).length === 0) graph.addPage(DEFAULT_PAGE_NAME)
   return graph
 }
@@ -85,18 +79,6 @@ function populateInstances(run: FigImport, { populate }: FigParseOptions): void 
 export function figDocumentColorSpace(changes: readonly NodeChange[]): DocumentColorSpace {
   const document = changes.find(({ type }) => type === 'DOCUMENT')
   return document?.documentColorProfile === 'DISPLAY_P3' ? 'display-p3' : 'srgb'
-}
-
-export function buildAssetKeyMap(changeMap: ChangeMap): AssetKeyMap {
-  const assetKeyMap = new Map<string, GuidText>()
-  for (const [guid, { key, version, userFacingVersion }] of changeMap) {
-    if (key === undefined) continue
-    // A change without a version always takes the bare key; a versioned one only while it is free.
-    if (version === undefined || !assetKeyMap.has(key)) assetKeyMap.set(key, guid)
-    if (version !== undefined) assetKeyMap.set(versionedKey(key, version), guid)
-    if (userFacingVersion !== undefined) assetKeyMap.set(versionedKey(key, userFacingVersion), guid)
-  }
-  return assetKeyMap
 }
 
 /** A variant names its properties by id; only its set knows their names. */

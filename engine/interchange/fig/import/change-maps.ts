@@ -1,5 +1,6 @@
 import { type GuidText, guidToString } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
+import { type AssetKeyMap, versionedKey } from '../values/asset-keys'
 
 export type ChangeMap = ReadonlyMap<GuidText, NodeChange>
 
@@ -36,6 +37,18 @@ export function indexFigChanges(changes: readonly NodeChange[]): ChangeMaps {
 
 export function buildChangeMaps(changes: readonly NodeChange[]): ChangeMaps {
   return indexFigChanges(changes.filter(({ phase }) => phase !== 'REMOVED'))
+}
+
+export function buildAssetKeyMap(changeMap: ChangeMap): AssetKeyMap {
+  const assetKeyMap = new Map<string, GuidText>()
+  for (const [guid, { key, version, userFacingVersion }] of changeMap) {
+    if (key === undefined) continue
+    // A change without a version always takes the bare key; a versioned one only while it is free.
+    if (version === undefined || !assetKeyMap.has(key)) assetKeyMap.set(key, guid)
+    if (version !== undefined) assetKeyMap.set(versionedKey(key, version), guid)
+    if (userFacingVersion !== undefined) assetKeyMap.set(versionedKey(key, userFacingVersion), guid)
+  }
+  return assetKeyMap
 }
 
 export function parentChangeOf(maps: ChangeMaps, guid: GuidText): NodeChange | undefined {

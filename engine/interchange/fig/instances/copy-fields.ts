@@ -1,70 +1,102 @@
-import { copyInstanceSyncedFields } from '../../../document/graph/synced-fields'
-import { markCopyOrigin, sameCopyOrigin } from '../../../document/records/copy-origin'
-import type { NodeId } from '../../../document/records/node-id'
-import { copyEffects, copyPaints, copyStrokes } from '../../../document/records/paint'
-import { isEmpty, omitKeys, pickKeys } from '../../../document/records/plain-data'
-import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
-import { copyStyleRuns } from '../../../document/records/text-style'
-import { type InstanceResolutionContext, isProtected } from './context'
-import { differingFields } from './node-updates'
-import { countWork } from './work-limit'
+import { applyConstraints, scaleChildRect } from '../../../document/geometry/constraints'
+import { resizeGeometry } from '../../../document/geometry/resize-geometry'
+import { GLYPH_AFFECTING_KEYS } from '../../../document/graph/field-sets'
+import { withInvalidatedFields } from '../../../document/graph/update-node'
+import { copyNodeFields } from '../../../document/records/copy-node'
+import type { FillPaint } from '../../../document/records/paint'
+import {
+  definedEntries,
+  isEmpty,
+  omitKeys,
+  valuesEqual,
+} from '../../../document/records/plain-data'
+import type { BoundsRect } from '../../../document/records/point'
+import type { NodeChanges, NodeFields, SceneNode } from '../../../document/records/scene-node'
+import { applySharedStyles } from '../import/shared-styles'
+import { fitLinearGradient } from '../values/gradient-transform'
+import type { InstanceResolutionContext } from './context'
+import { derivedSymbolUpdates } from './derived-symbol-data'
+import type { StoredOverrides } from './stored-overrides'
+import { symbolOverrideProps } from './symbol-override-props'
 
-const COPIED_SCALARS = [
-  'text',
-  'visible',
-  'opacity',
-  'locked',
-  'layoutGrow',
-  'textAutoResize',
-] as const
+/** A node of a component, with its parent and the copy of that parent. */
+export interface Original {
+  node: SceneNode
+  parent: SceneNode
+  copiedParent: SceneNode
+}
 
-export function syncedFieldsFrom(
-  source: SceneNode,
-  componentId: NodeId | null,
-  extraFields?: NodeChanges,
-): NodeChanges {
+/** The fields of a node's copy inside an instance. What the file stores wins over `changes`. */
+export function copyFields(
+  { blobs, changeMap, assetKeyMap }: InstanceResolutionContext,
+  original: Original,
+  changes: NodeChanges,
+  stored: StoredOverrides | undefined,
+): NodeFields {
+  const { node } = original
+  const fields = copyNodeFields(node, node.id, 'fig-import')
+  // The edits in a nested instance belong to the component.
+  fields.overrides = {}
+  const { overrides = [], assignments = {}, derived } = stored ?? {}
+  // The file stores every box that differs from the component's.
+  if (!derived?.size && !derived?.transform) Object.assign(fields, constrainedBox(original))
+  if (!isEmpty(changes)) Object.assign(fields, overrideChanges(fields, changes))
+  Object.assign(fields.componentPropertyAssignments, assignments)
+  for (const override of overrides) {
+    const styled = { ...override }
+    applySharedStyles(changeMap, styled, assetKeyMap)
+    Object.assign(fields, overrideChanges(fields, symbolOverrideProps(styled, fields)))
+  }
+
+  const layout = derived ? derivedSymbolUpdates(derived, fields, blobs) : {}
+  Object.assign(fields, layout)
+  const isResized = fields.width !== node.width || fields.height !== node.height
+  if (isResized) {
+    const before = { ...fields, width: node.width, height: node.height }
+    Object.assign(fields, resizeGeometry(node.type, before, fields), layout)
+  }
+  if (isResized || fields.fills !== node.fills) fields.fills = fitGradients(fields)
+  if (!layout.figmaDerivedTextGlyphs && !hasSameGlyphs(fields, node)) {
+    fields.figmaDerivedTextGlyphs = null
+  }
+  return fields
+}
+
+function hasSameGlyphs(a: Partial<SceneNode>, b: Partial<SceneNode>): boolean {
+  return [...GLYPH_AFFECTING_KEYS].every((field) => valuesEqual(a[field], b[field]))
+}
+
+function fitGradients({ fills, width, height }: NodeFields): FillPaint[] {
+  return fills.map((fill) =>
+    fill.type === 'GRADIENT_LINEAR' && fill.gradientTransform
+      ? {
+          ...fill,
+          gradientTransform: fitLinearGradient(fill.gradientTransform, { x: width, y: height }),
+        }
+      : fill,
+  )
+}
+
+/** Extends the changes to remove what belongs to the old values, such as variable bindings. */
+export function overrideChanges(node: NodeFields, props: NodeChanges): NodeChanges {
+  const changes = definedEntries(props)
+  const staleBindings = Object.keys(node.boundVariables).filter(
+    (key) => key.split('/')[0]! in changes,
+  )
+  const kept = omitKeys(node.boundVariables, staleBindings)
   return {
-    ...copyInstanceSyncedFields(source),
-    componentId,
-    figmaDerivedLayout: source.figmaDerivedLayout && { ...source.figmaDerivedLayout },
-    ...extraFields,
+    ...withInvalidatedFields(node, changes),
+    boundVariables: { ...kept, ...props.boundVariables },
   }
 }
 
-/** Copies the overridable fields, except those that an override has set on the target. */
-export function copyOverridableFields(
-  context: InstanceResolutionContext,
-  source: SceneNode,
-  target: SceneNode,
-): void {
-  countWork(context, 'copy')
-  const isOpen = (field: string) => !isProtected(context, target.id, field)
-  const changes = differingFields(source, target, COPIED_SCALARS.filter(isOpen))
-
-  function copyList<Field extends 'fills' | 'strokes' | 'effects' | 'styleRuns'>(
-    field: Field,
-    copy: (list: SceneNode[Field]) => SceneNode[Field],
-  ): void {
-    if (sameCopyOrigin(source[field], target[field]) || !isOpen(field)) return
-    changes[field] = markCopyOrigin(source[field], copy(source[field]))
+/** The box in a parent that has another size than in the component. */
+function constrainedBox({ node, parent, copiedParent }: Original): BoundsRect | undefined {
+  if (parent.width === copiedParent.width && parent.height === copiedParent.height) return undefined
+  if (parent.type === 'GROUP' || parent.type === 'BOOLEAN_OPERATION') {
+    return scaleChildRect(node, parent, copiedParent)
   }
-  copyList('fills', copyPaints)
-  copyList('strokes', copyStrokes)
-  copyList('effects', copyEffects)
-  copyList('styleRuns', copyStyleRuns)
-
-  function copyBindings(matches: (key: string) => boolean): void {
-    const current = changes.boundVariables ?? target.boundVariables
-    changes.boundVariables = {
-      ...omitKeys(current, Object.keys(current).filter(matches)),
-      ...pickKeys(source.boundVariables, Object.keys(source.boundVariables).filter(matches)),
-    }
-  }
-  if (changes.fills) copyBindings((key) => key.startsWith('fills/'))
-  if (changes.strokes) copyBindings((key) => key.startsWith('strokes/'))
-  if (source.boundVariables.opacity !== target.boundVariables.opacity) {
-    copyBindings((key) => key === 'opacity')
-  }
-
-  if (!isEmpty(changes)) context.graph.updateNode(target.id, changes)
+  if (copiedParent.layoutMode !== 'NONE' && node.layoutPositioning !== 'ABSOLUTE') return undefined
+  const { horizontalConstraint, verticalConstraint } = node
+  return applyConstraints(node, parent, copiedParent, horizontalConstraint, verticalConstraint)
 }

@@ -4,6 +4,7 @@ import type { NodeChange } from '../../kiwi/node-change'
 import { importFigDocument } from '../file/import-document'
 import { populateLazyFigPages } from '../file/populate-lazy-pages'
 import {
+  at,
   type ChangeTree,
   change,
   documentChanges,
@@ -28,16 +29,24 @@ function randomDocument(seed: number) {
     const below = child.symbolData && random.chance(0.8) ? randomPath(child) : []
     return [child.guid!.localID, ...below]
   }
-  function randomInstance(componentId: number): ChangeTree {
-    const overrides = Array.from({ length: random.int(0, 2) }, () => ({
+  function randomEntries(componentId: number, create: () => NodeChange): NodeChange[] {
+    return Array.from({ length: random.int(0, 2) }, () => ({
       guidPath: guidPath(...randomPath(components[componentId - 1]!)),
-      ...random.pick<NodeChange>([
+      ...create(),
+    }))
+  }
+  function randomInstance(componentId: number): ChangeTree {
+    const overrides = randomEntries(componentId, () =>
+      random.pick<NodeChange>([
         { fillPaints: solid(random.int(1, 99) / 100, 0, 0) },
         { opacity: random.int(1, 9) / 10 },
         { visible: random.chance(0.3) },
       ]),
+    )
+    const derivedSymbolData = randomEntries(componentId, () => ({
+      transform: at(random.int(1, 99), 0),
     }))
-    return instance(nextId++, componentId, overrides)
+    return instance(nextId++, componentId, overrides, { derivedSymbolData })
   }
 
   for (let id = 1; id <= DEPTH; id++) {
@@ -52,7 +61,7 @@ function randomDocument(seed: number) {
   return { pages: [[randomInstance(DEPTH)], library, [randomInstance(DEPTH)]], childrenOf }
 }
 
-/** Each node's name, opacity, visibility and red channel in pre-order. Later overrides win. */
+/** Each node's name, opacity, visibility, red channel and x in pre-order. Later entries win. */
 function expectedLooks({ pages, childrenOf }: ReturnType<typeof randomDocument>): unknown[][] {
   function looks(node: ChangeTree, inherited: NodeChange[]): unknown[][] {
     const reaching = inherited
@@ -60,16 +69,18 @@ function expectedLooks({ pages, childrenOf }: ReturnType<typeof randomDocument>)
       .map((override) => ({ ...override, guidPath: { guids: override.guidPath!.guids!.slice(1) } }))
     const arrived = reaching.filter((override) => override.guidPath.guids.length === 0)
     const merged: NodeChange = Object.assign({ opacity: 1, visible: true }, node, ...arrived)
-    const overrides = [...(node.symbolData?.symbolOverrides ?? []), ...reaching]
+    const { symbolData, derivedSymbolData = [] } = node
+    const overrides = [...(symbolData?.symbolOverrides ?? []), ...derivedSymbolData, ...reaching]
+    const { name, opacity, visible, fillPaints, transform } = merged
     return [
-      [node.name, merged.opacity, merged.visible, merged.fillPaints?.[0]?.color?.r],
+      [name, opacity, visible, fillPaints?.[0]?.color?.r, transform?.m02 ?? 0],
       ...childrenOf(node).flatMap((child) => looks(child, overrides)),
     ]
   }
   return pages.flat().flatMap((node) => looks(node, []))
 }
 
-test.each(['all', 'first-page'])('the outermost override of a field wins (%s)', (populate) => {
+test.each(['all', 'first-page'])('the outermost override and stored box win (%s)', (populate) => {
   for (let seed = 1; seed <= 100; seed++) {
     const document = randomDocument(seed)
     const graph = importFigDocument(documentChanges(...document.pages), [], undefined, { populate })
@@ -77,7 +88,7 @@ test.each(['all', 'first-page'])('the outermost override of a field wins (%s)', 
     const looks = graph
       .flattenTree()
       .filter(({ node }) => node.type !== 'CANVAS')
-      .map(({ node }) => [node.name, node.opacity, node.visible, node.fills[0]?.color.r])
+      .map(({ node }) => [node.name, node.opacity, node.visible, node.fills[0]?.color.r, node.x])
     expect(looks, `seed ${seed}`).toEqual(expectedLooks(document))
   }
 })

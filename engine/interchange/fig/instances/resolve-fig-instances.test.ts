@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { solidFill } from '../../../document/records/paint'
 import { expectConsistentTree } from '../../../document/testing/graph-fixture'
 import { importFigDocument } from '../file/import-document'
 import { populateLazyFigPages } from '../file/populate-lazy-pages'
@@ -163,10 +164,41 @@ describe.each(['all', 'first-page'])('populating %s', (populate) => {
     expect(graph.nodes.size).toBeLessThan(100)
   })
 
-  test('resolution terminates for a property that swaps in its own component', () => {
+  test('a property may swap in the component whose instance it belongs to', () => {
     const componentPropAssignments = [{ defID: guid(3), value: { guidValue: guid(20) } }]
     const { find } = resolve(instance(40, 20, [], { componentPropAssignments }))
-    expect(find('n40', 'n22').childIds).toEqual([])
+    expect(find('n40', 'n22', 'n22', 'n11').childIds).toEqual([])
+  })
+
+  test('components that share an override key are told apart', () => {
+    const variant = (id: number, fields: ChangeTree) => symbol(id, text(id + 1, 'Label', fields))
+    const override = [{ guidPath: guidPath(51), textData: { characters: 'Mine' } }]
+    const { find } = resolve(
+      variant(50, {}),
+      variant(60, { overrideKey: guid(51) }),
+      instance(40, 50, override),
+      instance(41, 60, override),
+    )
+    expect([find('n40', 'n51').text, find('n41', 'n61').text]).toEqual(['Mine', 'Mine'])
+  })
+
+  test('an override keeps what it does not store, except for the styles of another text', () => {
+    const textData = {
+      characters: 'Label',
+      characterStyleIDs: [0, 0, 1, 1],
+      styleOverrideTable: [{ styleID: 1, fontSize: 30 }],
+    }
+    const stroked = { strokePaints: solid(0, 0, 1), strokeWeight: 3, strokeAlign: 'INSIDE' }
+    const { find } = resolve(
+      symbol(50, change(51, 'TEXT', { textData, ...stroked })),
+      instance(40, 50, [{ guidPath: guidPath(51), strokePaints: solid(1, 0, 0) }]),
+      instance(41, 50, [{ guidPath: guidPath(51), textData: { characters: 'Mine' } }]),
+    )
+    expect(find('n40', 'n51')).toMatchObject({
+      strokes: [{ color: RED, weight: 3, align: 'INSIDE' }],
+      styleRuns: [{ start: 2, length: 2 }],
+    })
+    expect(find('n41', 'n51').styleRuns).toEqual([])
   })
 })
 
@@ -317,14 +349,14 @@ describe('limits', () => {
     )
 
   test.each([
-    ['doubling among many other layers', [...doubling(13), ...stars(1000)], 'too many nodes'],
+    ['doubling', doubling(20), 'expand to more than'],
     [
       'doubling through swaps',
       [
         symbol(90, instance(91, 1), instance(92, 1)),
         ...levels(20, (id) => [instance(100 + id, 90, [swapTo(id, 91), swapTo(id, 92)])]),
       ],
-      'too many nodes',
+      'expand to more than',
     ],
     [
       'many instances of a doubled component',
@@ -336,19 +368,6 @@ describe('limits', () => {
       'frames that are too deep once filled',
       levels(2, (id) => [inFrames(150, instance(100 + id, id), id * 1000)]),
       'layers are nested too',
-    ],
-    [
-      'overrides that search a large instance in vain',
-      [
-        symbol(1, ...stars(200)),
-        change(2, 'LINE'),
-        instance(
-          3,
-          1,
-          times(5000, () => ({ guidPath: guidPath(2), opacity: 0.5 })),
-        ),
-      ],
-      'too complex',
     ],
   ])('rejects %s', (_, nodes, message) => {
     expect(() => importFigDocument(documentChanges(nodes))).toThrow(message)
@@ -367,12 +386,50 @@ describe('limits', () => {
   })
 })
 
-test('populating a page leaves the overrides of earlier pages alone', () => {
-  const overridden = instance(40, 10, [{ guidPath: guidPath(11), fillPaints: solid(1, 0, 0) }], {
-    derivedSymbolData: [{ guidPath: guidPath(11), transform: at(7, 8) }],
+describe('a page that is populated later', () => {
+  function importFirstPage(...pages: ChangeTree[][]) {
+    const graph = importFigDocument(documentChanges(...pages), [], undefined, {
+      populate: 'first-page',
+    })
+    return { graph, populate: () => populateLazyFigPages(graph, [graph.getPages().at(-1)!.id]) }
+  }
+
+  test('follows the edits made until then and leaves the other pages alone', () => {
+    const overridden = instance(40, 10, [{ guidPath: guidPath(11), fillPaints: solid(1, 0, 0) }], {
+      derivedSymbolData: [{ guidPath: guidPath(11), transform: at(7, 8) }],
+    })
+    const star = { guidPath: guidPath(31, 22, 11), opacity: 0.5 }
+    const { graph, populate } = importFirstPage([overridden], library(), [instance(41, 30, [star])])
+    const green = solidFill({ r: 0, g: 1, b: 0, a: 1 })
+    graph.updateNode(findNode(graph, 'n10', 'n11').id, { fills: [green] })
+    graph.updateNode(findNode(graph, 'n30', 'n31', 'n22', 'n11').id, { fills: [green] })
+    // As in an editor, where the edit reaches the instances at once.
+    graph.syncInstances(findNode(graph, 'n30').id)
+
+    expect(populate()).toBe(true)
+    expect(findNode(graph, 'n40', 'n11')).toMatchObject({ x: 7, fills: [{ color: RED }] })
+    expect(findNode(graph, 'n10', 'n11').fills).toEqual([green])
+    expect(graph.getChildren(findNode(graph, 'n41').id)).toHaveLength(1)
+    expect(findNode(graph, 'n41', 'n31', 'n22', 'n11')).toMatchObject({
+      opacity: 0.5,
+      fills: [green],
+    })
   })
-  const changes = documentChanges([overridden], library(), [instance(41, 10)])
-  const graph = importFigDocument(changes, [], undefined, { populate: 'first-page' })
-  expect(populateLazyFigPages(graph, [graph.getPages()[2]!.id])).toBe(true)
-  expect(findNode(graph, 'n40', 'n11')).toMatchObject({ x: 7, fills: [{ color: RED }] })
+
+  test('takes the colors of bound paints from their variables', () => {
+    const colorValue = { r: 1, g: 0, b: 0, a: 1 }
+    const brand = change(60, 'VARIABLE', {
+      variableResolvedType: 'COLOR',
+      variableDataValues: {
+        entries: [{ modeID: guid(61), variableData: { value: { colorValue } } }],
+      },
+    })
+    const bound = [{ ...solid(0, 0, 1)[0]!, colorVar: { value: { alias: { guid: guid(60) } } } }]
+    const { graph, populate } = importFirstPage(
+      [brand, ...library()],
+      [instance(40, 10, [{ guidPath: guidPath(11), fillPaints: bound }])],
+    )
+    populate()
+    expect(findNode(graph, 'n40', 'n11').fills).toMatchObject([{ color: RED }])
+  })
 })

@@ -1,90 +1,53 @@
 import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { subtreeNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
+import { keysOf, pickKeys } from '../../../document/records/plain-data'
+import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import type { GuidText } from '../../kiwi/guid'
 import type { Blobs } from '../../kiwi/node-change'
-import type { ChangeMap } from '../import/change-maps'
-import { addToCloneIndex } from './clone-index'
-import { precomputeComponentRoots } from './component-root'
-import { buildResolutionContext, type InstanceResolutionContext } from './context'
+import { buildAssetKeyMap, type ChangeMap } from '../import/change-maps'
+import { variableValuePatch } from '../values/variable-fields'
+import type { InstanceResolutionContext } from './context'
+import { resolveComponent, resolveInstance } from './fill-instance'
 import { checkExpansion, nodeLimitFor } from './node-limit'
-import { applyComponentProperties } from './passes/component-properties'
-import { applyDerivedSymbolData } from './passes/derived-symbol-data'
-import { fitGradients } from './passes/fit-gradients'
-import {
-  applyLayoutFixups,
-  findResizedInstances,
-  fixStretchedChildren,
-} from './passes/layout-fixups'
-import { restoreGlyphs } from './passes/restore-glyphs'
-import { scaleInstances } from './passes/scale-instances'
-import { applySymbolOverrides } from './passes/symbol-overrides'
-import {
-  applyBoundNumberVariables,
-  propagateFills,
-  syncChildPlacement,
-  syncTextFromComponents,
-} from './passes/sync-from-sources'
-import { populateEmptyInstances } from './populate'
-import { propagateAlongLineage, propagateToClones } from './propagate'
 
 /**
- * Fills imported instances, in the whole graph or under the given roots, and applies how each one
- * differs from its component. Throws when that takes far more nodes or work than a design needs.
- *
- * A node's *source* is the node that its `componentId` names, and the node is a *clone* of it.
- * Following sources gives the *component chain*, which ends at the *component root*.
+ * Fills imported instances, in the whole graph or under the given roots, with copies of their
+ * components' content, and applies how the file says that each one differs. Throws when that takes
+ * far more nodes than a design needs.
  */
 export function resolveFigInstances(
   graph: SceneGraph,
   changeMap: ChangeMap,
   guidToNodeId: ReadonlyMap<GuidText, NodeId>,
   blobs: Blobs = [],
-  rootIds?: readonly NodeId[],
+  rootIds: readonly NodeId[] = [graph.rootId],
 ): void {
-  const nodeLimit = nodeLimitFor(graph, changeMap.size)
-  checkExpansion(graph, rootIds ?? [graph.rootId], nodeLimit)
-  const scope = populateEmptyInstances(graph, nodeLimit, rootIds)
-  const context = buildResolutionContext(graph, changeMap, guidToNodeId, blobs, scope, nodeLimit)
-  precomputeComponentRoots(context)
-
-  const overridden = applySymbolOverrides(context, { withSwaps: true })
-  const modified = new Set([...overridden, ...context.kiwiPropertyNodes])
-  propagateToClones(context, modified)
-  const assigned = applyComponentProperties(context)
-  propagateToClones(context, assigned, modified)
-
-  if (rootIds) {
-    refreshScope(context, rootIds)
-    const reassigned = applyComponentProperties(context)
-    propagateToClones(context, new Set([...modified, ...assigned, ...reassigned]), modified)
-    refreshScope(context, rootIds)
-    syncChildPlacement(graph, context.activeNodeIds)
+  const context: InstanceResolutionContext = {
+    graph,
+    changeMap,
+    guidToNodeId,
+    blobs,
+    assetKeyMap: buildAssetKeyMap(changeMap),
+    nodeLimit: nodeLimitFor(graph, changeMap.size),
+    resolved: new Map(),
   }
-
-  applyDerivedSymbolData(context)
-  propagateFills(graph, modified, context.activeNodeIds)
-  syncTextFromComponents(graph, context.activeNodeIds)
-  scaleInstances(context)
-  const resized = findResizedInstances(context)
-
-  // Refilling an instance wipes what was applied inside it, so both passes run once more.
-  const restoredProps = applyComponentProperties(context)
-  const restored = applySymbolOverrides(context, { withSwaps: false })
-  propagateAlongLineage(
-    context,
-    new Set([...restoredProps, ...restored]),
-    context.preComputedClones,
-  )
-
-  applyLayoutFixups(context, resized)
-  applyBoundNumberVariables(graph, context.activeNodeIds)
-  fixStretchedChildren(context)
-  fitGradients(graph, context.activeNodeIds)
-  restoreGlyphs(context)
+  checkExpansion(context, rootIds)
+  const imported = subtreeNodes(graph, rootIds)
+  // Where components hold each other, the result depends on the order. Components come first, so
+  // that it does not depend on which pages are populated.
+  for (const node of imported) if (node.type === 'COMPONENT') resolveComponent(context, node)
+  for (const node of imported) resolveInstance(context, node)
+  for (const node of subtreeNodes(graph, rootIds)) applyBoundNumberVariables(graph, node)
 }
 
-/** Fills the empty instances that swapping and recloning have brought into the scope. */
-function refreshScope(context: InstanceResolutionContext, rootIds: readonly NodeId[]): void {
-  context.activeNodeIds = populateEmptyInstances(context.graph, context.nodeLimit, rootIds)
-  addToCloneIndex(context.graph, context.activeNodeIds ?? [], context.preComputedClones)
+export function applyBoundNumberVariables(graph: SceneGraph, node: SceneNode): void {
+  const changes: NodeChanges = {}
+  for (const [field, variableId] of Object.entries(node.boundVariables)) {
+    const value = graph.resolveNumberVariableForNode(node.id, variableId)
+    if (value !== undefined) Object.assign(changes, variableValuePatch(field, value))
+  }
+  // Setting a font size that the text already has would clear its glyphs.
+  const changed = keysOf(changes).filter((field) => changes[field] !== node[field])
+  if (changed.length > 0) graph.updateNode(node.id, pickKeys(changes, changed))
 }

@@ -118,11 +118,15 @@ export function importStrokes(
     ...importFigPaintColor(paint),
     weight,
     visible: paint.visible ?? true,
-    align: oneOf(align, ['INSIDE', 'OUTSIDE']) ?? 'CENTER',
+    align: importStrokeAlign(align),
     cap,
     join,
     dashPattern: [...dashPattern],
   }))
+}
+
+export function importStrokeAlign(align: string | undefined): NodeStroke['align'] {
+  return oneOf(align, ['INSIDE', 'OUTSIDE']) ?? 'CENTER'
 }
 
 export function importEffects(effects: readonly KiwiEffect[] = []): NodeEffect[] {

@@ -1,25 +1,20 @@
-import {
-  assignDefined,
-  definedEntries,
-  isEmpty,
-  pickKeys,
-} from '../../../../document/records/plain-data'
-import type { NodeChanges } from '../../../../document/records/scene-node'
-import type { NodeChange } from '../../../kiwi/node-change'
-import { importArcData } from '../../import/geometry-fields'
-import { importFontStyle, importStyleRuns } from '../../import/style-runs'
-import { importTextAlignHorizontal, importTextAutoResize } from '../../import/text-fields'
-import { importBoundVariables } from '../../import/variable-bindings'
+import type { NodeStroke } from '../../../document/records/paint'
+import { assignDefined, definedEntries, pickKeys } from '../../../document/records/plain-data'
+import type { NodeChanges, NodeFields } from '../../../document/records/scene-node'
+import type { NodeChange } from '../../kiwi/node-change'
+import { importArcData } from '../import/geometry-fields'
+import { importFontStyle, importStyleRuns } from '../import/style-runs'
+import { importTextAlignHorizontal, importTextAutoResize } from '../import/text-fields'
+import { importBoundVariables } from '../import/variable-bindings'
 import {
   importAlignSelf,
   importCounterAlign,
   importPrimaryAlign,
   importStackSizing,
   importTextDecoration,
-} from '../../values/enums'
-import { nonEmpty } from '../../values/non-empty'
-import { importEffects, importPaints, importStrokes } from '../../values/paints'
-import { letterSpacingToPixels, lineHeightToPixels } from '../../values/text-metrics'
+} from '../values/enums'
+import { importEffects, importPaints, importStrokeAlign, importStrokes } from '../values/paints'
+import { letterSpacingToPixels, lineHeightToPixels } from '../values/text-metrics'
 
 const SAME_NAME_FIELDS = [
   'visible',
@@ -34,11 +29,12 @@ const SAME_NAME_FIELDS = [
   'maxLines',
 ] as const
 
-/** The node fields that an override sets. A field that it lacks sets nothing. */
-export function symbolOverrideProps(override: NodeChange): NodeChanges {
+/** The fields that an override sets on the node. A field that it lacks sets nothing. */
+export function symbolOverrideProps(override: NodeChange, node: NodeFields): NodeChanges {
   const props: NodeChanges = definedEntries(pickKeys(override, SAME_NAME_FIELDS))
+  props.boundVariables = importBoundVariables(override)
   for (const convert of [paintProps, shapeProps, layoutProps, textProps]) {
-    assignDefined(props, convert(override))
+    assignDefined(props, convert(override, node))
   }
   return props
 }
@@ -47,16 +43,35 @@ function ifPresent<T, R>(value: T | undefined, convert: (value: T) => R): R | un
   return value === undefined ? undefined : convert(value)
 }
 
-function paintProps(override: NodeChange): NodeChanges {
-  const { fillPaints, strokePaints, strokeWeight, strokeAlign } = override
-  const bindings = fillPaints || strokePaints ? importBoundVariables(override) : {}
+function paintProps(override: NodeChange, node: NodeFields): NodeChanges {
   return {
-    fills: fillPaints && importPaints(fillPaints),
-    strokes: strokePaints && importStrokes(strokePaints, strokeWeight, strokeAlign),
-    boundVariables: isEmpty(bindings) ? undefined : bindings,
+    fills: ifPresent(override.fillPaints, importPaints),
+    strokes: strokeProps(override, node),
     effects: ifPresent(override.effects, importEffects),
     independentStrokeWeights: override.borderStrokeWeightsIndependent,
   }
+}
+
+/** An override stores only what it changes: a recolored stroke keeps its weight and shape. */
+function strokeProps(
+  { strokePaints, strokeWeight, strokeAlign }: NodeChange,
+  { strokes, strokeCap, strokeJoin, dashPattern }: NodeFields,
+): NodeStroke[] | undefined {
+  const shapes = strokes.map((stroke) => ({
+    ...stroke,
+    weight: strokeWeight ?? stroke.weight,
+    align: strokeAlign ? importStrokeAlign(strokeAlign) : stroke.align,
+  }))
+  if (!strokePaints) return (strokeWeight ?? strokeAlign) === undefined ? undefined : shapes
+  const [shape] = shapes
+  return importStrokes(
+    strokePaints,
+    shape?.weight ?? strokeWeight,
+    shape?.align ?? strokeAlign,
+    shape?.cap ?? strokeCap,
+    shape?.join ?? strokeJoin,
+    shape?.dashPattern ?? dashPattern,
+  )
 }
 
 function shapeProps(override: NodeChange): NodeChanges {
@@ -86,9 +101,9 @@ function layoutProps(override: NodeChange): NodeChanges {
       positioning === 'ABSOLUTE' ? positioning : 'AUTO',
     ),
     paddingTop: override.stackVerticalPadding,
-    paddingBottom: override.stackPaddingBottom ?? override.stackVerticalPadding,
+    paddingBottom: override.stackPaddingBottom,
     paddingLeft: override.stackHorizontalPadding,
-    paddingRight: override.stackPaddingRight ?? override.stackHorizontalPadding,
+    paddingRight: override.stackPaddingRight,
   }
 }
 
@@ -96,7 +111,8 @@ function textProps(override: NodeChange): NodeChanges {
   const { fontName } = override
   return {
     text: override.textData?.characters,
-    styleRuns: nonEmpty(importStyleRuns(override)),
+    // The original's runs don't fit another text.
+    styleRuns: ifPresent(override.textData, () => importStyleRuns(override)),
     fontFamily: fontName?.family || undefined,
     ...(fontName?.style && importFontStyle(fontName.style)),
     ...textMetricProps(override),
