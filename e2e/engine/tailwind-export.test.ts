@@ -58,6 +58,8 @@ const layers: Layer[] = [
       counterAxisSpacing: n,
       primaryAxisAlign: 'MAX',
     },
+    { layoutMode: 'VERTICAL', layoutWrap: 'WRAP', itemSpacing: n, counterAxisSpacing: 8 },
+    { type: 'ELLIPSE', width: n, height: 10 },
     {
       ...paddings(n, 4, n, 4),
       layoutMode: 'GRID',

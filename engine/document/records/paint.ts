@@ -95,7 +95,15 @@ export interface NodeStroke {
 }
 
 export type EffectType =
-  'DROP_SHADOW' | 'INNER_SHADOW' | 'LAYER_BLUR' | 'BACKGROUND_BLUR' | 'FOREGROUND_BLUR'
+  | 'DROP_SHADOW'
+  | 'INNER_SHADOW'
+  | 'LAYER_BLUR'
+  | 'BACKGROUND_BLUR'
+  | 'FOREGROUND_BLUR'
+  // These come only from imported files, and are not drawn.
+  | 'GLASS'
+  | 'NOISE'
+  | 'GRAIN'
 
 export interface NodeEffect {
   type: EffectType

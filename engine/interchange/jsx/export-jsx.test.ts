@@ -62,11 +62,12 @@ const cases: { title: string; layer: Layer; engine: string; tailwind: string }[]
         effect('DROP_SHADOW', 9, { visible: false }),
         effect('FOREGROUND_BLUR', 2),
         effect('BACKGROUND_BLUR', 8),
+        effect('NOISE', 5),
       ],
     },
     engine: '<Frame shadow="-1 2 4 #00000040" shadow="-1 2 6 #00000040" blur={8} />',
     tailwind:
-      '<div className="shadow-[inset_-1px_2px_6px_3px_rgba(0,0,0,0.25)] blur-[2px] backdrop-blur" />',
+      '<div className="shadow-[inset_-1px_2px_6px_3px_rgba(0,0,0,0.25)] blur-[1px] backdrop-blur-[4px]" />',
   },
   {
     title: 'styled text',
@@ -132,7 +133,7 @@ const cases: { title: string; layer: Layer; engine: string; tailwind: string }[]
   </Text>
   <Frame flex="row" dir="rtl" w={100} h={100} wrap rowGap={4} pt={8} pb={4} />
 </Frame>`,
-    tailwind: `<div className="flex py-2 px-4 flex-col justify-between items-end gap-2 w-full">
+    tailwind: `<div className="flex py-2 px-4 flex-col justify-between items-end w-full">
   <p className="w-25 h-25 text-sm grow">
     a
     b

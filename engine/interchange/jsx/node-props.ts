@@ -65,7 +65,8 @@ function radiusProps(node: SceneNode): PropRecord {
 
 function effectProps(effect: NodeEffect): JsxProp[] {
   if (isShadow(effect)) return [['shadow', shadowPropValue(effect)]]
-  return effect.type === 'FOREGROUND_BLUR' ? [] : [['blur', effect.radius]]
+  const isBlur = effect.type === 'LAYER_BLUR' || effect.type === 'BACKGROUND_BLUR'
+  return isBlur ? [['blur', effect.radius]] : []
 }
 
 function shadowPropValue({ offset, radius, color }: NodeEffect): string {

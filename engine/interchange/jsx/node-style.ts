@@ -4,6 +4,7 @@ import type { NodeEffect } from '../../document/records/paint'
 import { unless } from '../../document/records/plain-data'
 import type { NodeLookup, SceneNode } from '../../document/records/scene-node'
 import { defaultFontWeight, type TextAlignHorizontal } from '../../document/records/text-style'
+import { mainGap } from '../../layout/auto-layout/flow'
 import {
   customFontFamily,
   flexAxes,
@@ -78,12 +79,16 @@ function boxCss(node: SceneNode, flags: LayoutFlags): StyleRecord {
 
 function flexContainerCss(node: SceneNode): StyleRecord {
   const wraps = node.layoutWrap === 'WRAP'
+  const isColumn = node.layoutMode === 'VERTICAL'
+  const gap = positivePx(mainGap(node))
+  const lineGap = positivePx(node.counterAxisSpacing)
   return {
     display: 'flex',
-    flexDirection: node.layoutMode === 'VERTICAL' ? 'column' : undefined,
+    flexDirection: isColumn ? 'column' : undefined,
     flexWrap: wraps ? 'wrap' : undefined,
-    gap: positivePx(node.itemSpacing),
-    rowGap: wraps ? positivePx(node.counterAxisSpacing) : undefined,
+    ...(wraps
+      ? { columnGap: isColumn ? lineGap : gap, rowGap: isColumn ? gap : lineGap }
+      : { gap }),
     justifyContent: JustifyContentValues[node.primaryAxisAlign],
     alignItems: AlignItemsValues[node.counterAxisAlign],
   }
@@ -111,7 +116,8 @@ function visualCss(node: SceneNode): StyleRecord {
       borderColor: stroke.color,
       borderStyle: 'solid',
     }),
-    borderRadius: pxList(isFullyRounded ? [FULL_RADIUS] : radiusValues(node)),
+    borderRadius:
+      node.type === 'ELLIPSE' ? '50%' : pxList(isFullyRounded ? [FULL_RADIUS] : radiusValues(node)),
     opacity: node.opacity < 1 ? String(node.opacity) : undefined,
     transform: node.rotation === 0 ? undefined : `rotate(${node.rotation}deg)`,
     overflow: node.clipsContent ? 'hidden' : undefined,
@@ -120,8 +126,10 @@ function visualCss(node: SceneNode): StyleRecord {
 
 function effectCss(effect: NodeEffect): StyleRecord {
   if (isShadow(effect)) return { boxShadow: boxShadowValue(effect) }
-  const blur = `blur(${pxText(effect.radius)})`
-  return effect.type === 'BACKGROUND_BLUR' ? { backdropFilter: blur } : { filter: blur }
+  // CSS takes the standard deviation, which is half the radius.
+  const blur = `blur(${pxText(effect.radius / 2)})`
+  if (effect.type === 'BACKGROUND_BLUR') return { backdropFilter: blur }
+  return effect.type === 'LAYER_BLUR' || effect.type === 'FOREGROUND_BLUR' ? { filter: blur } : {}
 }
 
 function boxShadowValue({ type, offset, radius, spread, color }: NodeEffect): string {
