@@ -18,8 +18,9 @@ test('coverage is unknown for a face that is not loaded or cannot be parsed', ()
 })
 
 test('outline runs have one glyph for each code point, with closed contours', () => {
-  const runs = glyphOutlineRuns('Noto Sans SC', 'Regular', '口😀口', 10)!
-  expect(runs.map((run) => run.x)).toEqual([0, 10, 20])
+  const runs = glyphOutlineRuns('Noto Sans SC', 'Regular', '口😀\n口', 10)!
+  expect(runs.map((run) => run.x)).toEqual([0, 10, 20, 30])
+  expect(runs.map((run) => run.commands.length > 0)).toEqual([true, false, false, true])
   expect(runs[0]?.commands.map((command) => command.type).join('')).toMatch(/^(M[LQ]+Z){2}$/)
 })
 

@@ -45,7 +45,10 @@ export function hasGlyph(family: string, style: string, character: string): bool
   return glyphCoverage(family, style, character) === 'has'
 }
 
-/** One unshaped glyph for each code point: no kerning, no ligatures. */
+/**
+ * One unshaped glyph for each code point: no kerning, no ligatures. A character that the face lacks,
+ * such as a line feed, has no outline.
+ */
 export function glyphOutlineRuns(
   family: string,
   style: string,
@@ -56,7 +59,8 @@ export function glyphOutlineRuns(
   if (!face) return null
   let pen = 0
   return [...text].map((character) => {
-    const commands = glyphOutline(face, face.charToGlyphIndex(character) ?? 0, fontSize) ?? []
+    const glyphId = face.charToGlyphIndex(character)
+    const commands = (glyphId && glyphOutline(face, glyphId, fontSize)) || []
     const run = { commands, x: pen, advance: glyphAdvance(face, character, fontSize) }
     pen += run.advance
     return run

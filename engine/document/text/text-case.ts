@@ -1,6 +1,7 @@
 import type { TextCase } from '../records/text-style'
 
-const WORD = /([\p{L}\p{N}])([\p{L}\p{M}\p{N}]*)/gu
+/** An apostrophe joins the letters around it: "it's" is one word. */
+const WORD = /([\p{L}\p{N}])((?:['’]?[\p{L}\p{M}\p{N}])*)/gu
 
 /** The text as displayed. Its length may differ: "ß" in upper case is "SS". */
 export function applyTextCase(text: string, textCase: TextCase): string {

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest'
 import { resolveTextDirection } from './text-direction'
 
 test.each([
-  ['123 你好 שלום abc', 'AUTO', 'RTL'],
+  ['123, שלום 你好 abc', 'AUTO', 'RTL'],
+  ['123 你好 שלום abc', 'AUTO', 'LTR'],
+  ['ひらがな عربي', 'AUTO', 'LTR'],
   ['abc שלום', 'AUTO', 'LTR'],
   ['你好', 'AUTO', 'LTR'],
   ['abc', 'RTL', 'RTL'],

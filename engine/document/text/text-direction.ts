@@ -1,8 +1,8 @@
 import type { SceneNode } from '../records/scene-node'
 
-/** The first character of a script with a direction; group 1 is set for a right-to-left one. */
+/** The first letter; group 1 is set if its script is written from right to left. */
 const STRONG_CHARACTER =
-  /([\p{sc=Arabic}\p{sc=Hebrew}\p{sc=Syriac}\p{sc=Thaana}\p{sc=Nko}\p{sc=Adlam}])|[\p{sc=Latin}\p{sc=Cyrillic}\p{sc=Greek}]/u
+  /([\p{sc=Arabic}\p{sc=Hebrew}\p{sc=Syriac}\p{sc=Thaana}\p{sc=Nko}\p{sc=Adlam}])|\p{L}/u
 
 export function resolveTextDirection(
   node: Pick<SceneNode, 'text' | 'textDirection'>,

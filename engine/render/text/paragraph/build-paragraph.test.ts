@@ -67,6 +67,7 @@ test('the text case applies to each piece, and overlapping runs repeat no text',
   expect(paragraphText(textNode('hello wORLD', { textCase: 'TITLE', styleRuns }))).toBe(
     'HeLlo World',
   )
+  expect(paragraphText(textNode("it's 5 o'clock", { textCase: 'TITLE' }))).toBe("It's 5 O'clock")
 })
 
 test('asks a static face for its own weight and a variable face for an axis value', () => {
