@@ -23,9 +23,10 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
     return session.controller
   })
   // The new project replaces the address of its brief, to which there is no way back.
-  const start = useEffectEvent(() =>
-    controller.start(path, (target) => void navigate(target, { replace: true })),
-  )
+  const start = useEffectEvent(() => {
+    session.toast.setState({ toast: undefined })
+    controller.start(path, (target) => void navigate(target, { replace: true }))
+  })
   // The controller starts in a layout effect, so that the first paint has the cached data.
   useLayoutEffect(() => {
     start()
