@@ -28,7 +28,7 @@ export function ProfileDetail({ settings }: { settings: ModelSettings }) {
           save.mutate()
         }}
       >
-        <ProfileFields settings={settings} />
+        <ProfileFields key={editing.selectedId} settings={settings} />
         <footer>
           <Button size="main" icon={PlugZap} onClick={() => test.mutate()}>
             检测连接

@@ -39,7 +39,7 @@ export function ProfileFields({ settings }: { settings: ModelSettings }) {
       </FieldRow>
       <FieldRow
         label="最大并发请求数"
-        hint="此模型配置跨项目共享上限；实际并发还受账号额度限制。"
+        hint={isLimitInvalid ? undefined : '此模型配置跨项目共享上限；实际并发还受账号额度限制。'}
         className="image-models-number"
         type="number"
         min={1}
