@@ -10,7 +10,7 @@ import {
   SquarePen,
 } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { NavLink } from 'react-router'
+import { useMatch } from 'react-router'
 import { errorMessageText } from '../../../api/client/error-message-text'
 import { useCurrentUser } from '../../../api/queries/current-user'
 import { useDesktopEnvironment } from '../../../api/queries/desktop-environment'
@@ -21,6 +21,7 @@ import { type ClientUpdate, useClientUpdate } from '../update/use-client-update'
 import { usePrepareInstall } from '../update/use-prepare-install'
 import { useLocationPath } from '../use-location-path'
 import { AccountMenu } from './account-menu'
+import { PageLink } from './page-link'
 import { useSidebarHistory } from './sidebar-history-provider'
 import { SidebarProjects } from './sidebar-projects'
 import './sidebar.css'
@@ -85,11 +86,12 @@ function SidebarStrip() {
 }
 
 function SidebarLink({ icon, to, label }: { icon: LucideIcon; to: string; label: string }) {
+  const match = useMatch({ path: to, end: false })
   return (
-    <NavLink className="sidebar-link" to={to}>
+    <PageLink className="sidebar-link" to={to} current={match !== null}>
       <Icon of={icon} />
       {label}
-    </NavLink>
+    </PageLink>
   )
 }
 

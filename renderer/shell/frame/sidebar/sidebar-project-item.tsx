@@ -1,6 +1,5 @@
 import { Check, Folder, FolderOpen, Layers2, Pencil } from 'lucide-react'
 import { type KeyboardEvent, type Ref, useEffect, useRef, useState } from 'react'
-import { Link } from 'react-router'
 import { layerProjectPath, projectPath } from '../../../api/page-paths'
 import type { Project } from '../../../api/records/project'
 import { WaitingDot } from '../../../ui/feedback/waiting-dot'
@@ -8,6 +7,7 @@ import { TextField } from '../../../ui/fields/text-field'
 import { Icon } from '../../../ui/icon'
 import { IconButton } from '../../../ui/icon-button'
 import { onSingleClick } from '../../../ui/on-single-click'
+import { PageLink } from './page-link'
 import { isWaitingForUser, projectStatusLabel, relativeTimeLabel } from './project-labels'
 import { useRenameProject } from './use-rename-project'
 
@@ -24,7 +24,7 @@ export function SidebarProjectItem({ project, current, onError }: SidebarProject
   const rename = useRenameProject(project.id, onError)
   const name = project.name || project.brief_summary || ''
   const editing = draft !== undefined
-  const link = useRef<HTMLAnchorElement>(null)
+  const link = useRef<HTMLButtonElement>(null)
 
   // The focus is lost with the text field.
   useEffect(() => {
@@ -87,7 +87,7 @@ export function SidebarProjectItem({ project, current, onError }: SidebarProject
 }
 
 interface ProjectLinkProps {
-  ref: Ref<HTMLAnchorElement>
+  ref: Ref<HTMLButtonElement>
   project: Project
   name: string
   current: boolean
@@ -97,12 +97,7 @@ function ProjectLink({ ref, project, name, current }: ProjectLinkProps) {
   const time = project.updated_at || project.created_at
   const timeLabel = relativeTimeLabel(time)
   return (
-    <Link
-      ref={ref}
-      className="sidebar-project-row"
-      to={pathOf(project)}
-      aria-current={current ? 'page' : undefined}
-    >
+    <PageLink ref={ref} className="sidebar-project-row" to={pathOf(project)} current={current}>
       <Icon of={projectIcon(project, current)} />
       <span className="sidebar-project-name">{name || '未命名项目'}</span>
       {timeLabel && <time dateTime={time}>{timeLabel}</time>}
@@ -110,7 +105,7 @@ function ProjectLink({ ref, project, name, current }: ProjectLinkProps) {
         {isWaitingForUser(project.status) && <WaitingDot />}
         {projectStatusLabel(project.status)}
       </span>
-    </Link>
+    </PageLink>
   )
 }
 
