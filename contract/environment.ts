@@ -6,6 +6,8 @@ export interface DesktopEnvironment {
   isPackaged: boolean
   /** Node's `process.platform`. */
   platform: string
+  /** Whether Windows or macOS draws the window's buttons over the page. */
+  drawsWindowButtons: boolean
   rendererMode: 'packaged' | 'development'
   startUrl: string
 }

@@ -2,9 +2,10 @@ import { useLayoutEffect } from 'react'
 import { getDesktopBridge } from '../api/client/desktop-bridge'
 import { useDesktopEnvironment } from '../api/queries/desktop-environment'
 
-/** Sets platform classes on `<html>` for the style sheets. */
+/** Sets classes on `<html>`, so that the style sheets leave room for the window's buttons. */
 export function useRuntimeClasses(): void {
-  const platform = useDesktopEnvironment().data?.platform
+  const environment = useDesktopEnvironment().data
+  const platform = environment?.drawsWindowButtons && environment.platform
   useRootClass('bridge-runtime', Boolean(getDesktopBridge()))
   useRootClass('windows-desktop-runtime', platform === 'win32')
   useRootClass('macos-desktop-runtime', platform === 'darwin')

@@ -40,6 +40,7 @@ export function createChannelHandlers(host: Host): ChannelHandlers {
       webBaseUrl: webBaseUrl(settings),
       isPackaged: runtime.isPackaged,
       platform: runtime.platform,
+      drawsWindowButtons: runtime.drawsWindowButtons,
       rendererMode: rendererMode(settings),
       startUrl: localStartUrl(settings),
     }),

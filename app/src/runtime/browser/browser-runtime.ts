@@ -44,6 +44,7 @@ export class BrowserRuntime implements DesktopRuntime {
   readonly version: string
   readonly isPackaged = false
   readonly platform = process.platform
+  readonly drawsWindowButtons = false
   readonly folders: RuntimeFolders
   readonly launchArguments: readonly string[]
   readonly bridge = createBridgeServer()

@@ -32,6 +32,7 @@ export class MemoryRuntime implements DesktopRuntime {
   readonly version = '1.2.3'
   readonly isPackaged: boolean
   readonly platform: NodeJS.Platform
+  readonly drawsWindowButtons = true
   readonly folders: RuntimeFolders
   readonly launchArguments: readonly string[]
   readonly updater: PlatformUpdater | undefined
