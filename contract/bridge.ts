@@ -1,4 +1,5 @@
 import type { Invoke } from './channels'
+import type { DownloadResult } from './downloads'
 import type { LocalImageJob, LocalImageJobAction, LocalImageJobVerb } from './local-images'
 import type { DesktopUpdateState, UpdateRecoveryState } from './updates'
 
@@ -33,6 +34,7 @@ export interface OrvantaDesktop {
   assets: {
     upload: Invoke<'desktop:upload-asset'>
     saveLayerExportAs: Invoke<'desktop:save-layer-export-as'>
+    onDownloadFinished: (listener: (download: DownloadResult) => void) => Unsubscribe
   }
   media: { imageToDataUrl: Invoke<'desktop:image-to-data-url'> }
   fonts: { readLayerFont: Invoke<'desktop:read-layer-font'> }

@@ -1,5 +1,6 @@
 import type { DesktopApiRequest, DesktopApiResponse } from './api'
 import type { AssetUploadRequest, ImageDataUrlPayload, SaveAllImagesItem } from './assets'
+import type { DownloadResult } from './downloads'
 import type { DesktopEnvironment } from './environment'
 import type {
   ImageModelIdList,
@@ -99,6 +100,7 @@ export interface PushChannels {
   'desktop:prepare-update-install': string
   'desktop:update-state': DesktopUpdateState
   'desktop:image-job-changed': LocalImageJob
+  'desktop:download-finished': DownloadResult
 }
 
 export type InvokeChannel = keyof InvokeChannels

@@ -69,6 +69,15 @@ test('a running export locks the editor, and a failed one says why', async () =>
   await editor.button('导出').click()
   await editor.page.getByRole('menuitem', { name: '导出 JPG 图片' }).click()
   await editor.alert.getByText('存储空间不足。').waitFor()
+
+  const browser = await editor.page.context().browser()!.newBrowserCDPSession()
+  await browser.send('Browser.setDownloadBehavior', { behavior: 'deny' })
+  await editor.button('导出').click()
+  await editor.page.getByRole('menuitem', { name: '导出 PSD 文件' }).click()
+  await editor.alert.getByText('文件保存失败').waitFor()
+  await browser.send('Browser.setDownloadBehavior', { behavior: 'default' })
+  await exportFile(running.application, 'psd')
+  await editor.page.getByText('已保存。').waitFor()
   expect(await editor.button('导出').isEnabled()).toBe(true)
 })
 

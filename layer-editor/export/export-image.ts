@@ -19,6 +19,6 @@ export function exportImage(island: Island, format: ImageFormat, surface: Surfac
       dataUrl,
     )
     adoptDocumentRecord(island, document)
-    await downloadLayerAsset(record.download_url, `orvanta-layer-${record.id}.${format}`)
+    return downloadLayerAsset(record.download_url, `orvanta-layer-${record.id}.${format}`)
   })
 }

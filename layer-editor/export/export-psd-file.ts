@@ -1,4 +1,4 @@
-import { downloadUrl } from '../../renderer/api/client/download-url'
+import { saveBlob } from '../../renderer/api/client/save-blob'
 import type { Island } from '../island/island'
 import type { Surface } from '../island/state'
 import { fitTextNow } from '../island/text/keep-text-fitted'
@@ -6,8 +6,6 @@ import { exportPsd } from './psd/export-psd'
 import { psdFileName } from './psd/psd-file-name'
 import { runExport } from './run-export'
 import { surfaceOptions } from './surface-options'
-
-const DOWNLOAD_URL_LIFETIME_MS = 60_000
 
 /** Writes the surface's layers as a PSD on this machine and downloads it. */
 export function exportPsdFile(island: Island, surface: Surface): Promise<void> {
@@ -18,12 +16,7 @@ export function exportPsdFile(island: Island, surface: Surface): Promise<void> {
     fitTextNow(island)
     const options = surfaceOptions(island, surface)
     const blob = await exportPsd(island.editor, adapter, width, height, options)
-    downloadBlob(blob, psdFileName(island.store.getState().currentDocument.project_name))
+    await saveBlob(blob, psdFileName(island.store.getState().currentDocument.project_name))
+    return true
   })
-}
-
-function downloadBlob(blob: Blob, fileName: string): void {
-  const url = URL.createObjectURL(blob)
-  downloadUrl(url, fileName)
-  setTimeout(() => URL.revokeObjectURL(url), DOWNLOAD_URL_LIFETIME_MS)
 }

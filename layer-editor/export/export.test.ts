@@ -4,6 +4,7 @@ import type { LayerDocument } from '../../contract/layer-document'
 import { fontManager } from '../../engine/fonts/font-manager'
 import { loadTestFonts } from '../../engine/fonts/testing/test-fonts'
 import { downloadUrl } from '../../renderer/api/client/download-url'
+import { getLayerHost } from '../../renderer/layer-host/layer-host'
 import { assetContentUrl } from '../document/layer-asset-url'
 import { localFontId } from '../fonts/local-font-id'
 import { editingLocked } from '../island/gates'
@@ -98,7 +99,7 @@ async function downloadedPsd() {
 
 describe('image export', () => {
   test('saves first, locks editing and ignores a second start', async () => {
-    const { island, editor, service, state } = await open()
+    const { island, editor, service, state, onNotify } = await open()
     editor.graph.updateNode('shape', { x: 5 })
     const running = exportImage(island, 'png', 'reconstructed')
     expect(editingLocked(island)).toBe(true)
@@ -107,6 +108,11 @@ describe('image export', () => {
     expect(service.requests).toEqual([SAVE, EXPORT, DOWNLOAD])
     expect(state().currentDocument.exports).toHaveLength(1)
     expect(editingLocked(island)).toBe(false)
+    expect(onNotify.mock.calls).toEqual([['已保存。', 'success']])
+
+    vi.spyOn(getLayerHost()!, 'download').mockResolvedValue(false)
+    await exportImage(island, 'png', 'reconstructed')
+    expect(onNotify).toHaveBeenCalledOnce()
   })
 
   test('shows the chosen surface, then restores the view', async () => {

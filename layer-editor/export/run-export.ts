@@ -17,12 +17,15 @@ import { yieldToEventLoop } from './yield-to-event-loop'
 
 export type ExportFormat = ImageFormat | 'psd'
 
-/** Saves, then runs `writeFile` while editing is locked and the graph shows `surface`. */
+/**
+ * Saves, then runs `writeFile` while editing is locked and the graph shows `surface`. `writeFile`
+ * resolves false if the user cancels.
+ */
 export async function runExport(
   island: Island,
   format: ExportFormat,
   surface: Surface,
-  writeFile: () => Promise<void>,
+  writeFile: () => Promise<boolean>,
 ): Promise<void> {
   const { store } = island
   if (store.getState().exportingFormat) return
@@ -38,7 +41,8 @@ export async function runExport(
     await requireReadableImages(island, layers, surfaceOptions(island, surface).nodeNameOverrides)
     await island.localFontsLoad
     await waitForFonts(island.editor, island.editor.graph, island.store.getState().adapter.frameId)
-    if (await confirmReplacedFonts(island, layers)) await writeFile()
+    const saved = (await confirmReplacedFonts(island, layers)) && (await writeFile())
+    if (saved) island.onNotify('已保存。', 'success')
   } catch (error) {
     showError(island, error)
   } finally {

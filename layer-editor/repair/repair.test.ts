@@ -109,7 +109,7 @@ describe.each<RepairSurface>(['clean', 'source'])(
       }
       const exported: string[] = []
       const exportImage = () =>
-        runExport(island, 'png', surfaceOf(surface), async () => void exported.push(shownImage()))
+        runExport(island, 'png', surfaceOf(surface), async () => exported.push(shownImage()) > 0)
       return {
         ...opened,
         takeBitmap,

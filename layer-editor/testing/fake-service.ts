@@ -120,7 +120,7 @@ export class FakeService {
         return { asset: { id: file.name } as ProjectAsset }
       },
       resolveAssetUrl: (url) => url,
-      download: async (url, fileName) => this.requests.push(`DOWNLOAD ${url} ${fileName}`),
+      download: async (url, fileName) => this.requests.push(`DOWNLOAD ${url} ${fileName}`) > 0,
       prepareLocalSource: () => Promise.reject(new Error('The editor never prepares a source.')),
     }
   }

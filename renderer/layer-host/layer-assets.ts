@@ -27,11 +27,12 @@ export async function readLayerAsset(url: string): Promise<Uint8Array<ArrayBuffe
   return new Uint8Array(await response.arrayBuffer())
 }
 
-/** Saves an export through the save dialog. */
-export async function downloadLayerAsset(url: string, fileName: string): Promise<void> {
+/** Saves an export through the save dialog. Resolves false if the user cancels. */
+export async function downloadLayerAsset(url: string, fileName: string): Promise<boolean> {
   const host = getLayerHost()
-  if (host) await host.download(url, fileName)
-  else downloadUrl(url, fileName)
+  if (host) return host.download(url, fileName)
+  downloadUrl(url, fileName)
+  return true
 }
 
 /** Returns a URL that the page can load. */

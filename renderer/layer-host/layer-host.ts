@@ -27,7 +27,8 @@ export interface LayerHost {
   /** Missing on a host too old to read fonts. */
   readFont?(request: LayerFontRequest): Promise<Uint8Array>
   resolveAssetUrl(url: string): string
-  download(url: string, fileName: string): Promise<unknown>
+  /** Resolves false if the user cancels. */
+  download(url: string, fileName: string): Promise<boolean>
 }
 
 export interface LocalSourceEvents {

@@ -63,6 +63,7 @@ const orvantaDesktop: OrvantaDesktop = {
   assets: {
     upload: invoke('desktop:upload-asset'),
     saveLayerExportAs: invoke('desktop:save-layer-export-as'),
+    onDownloadFinished: (listener) => listen('desktop:download-finished', listener),
   },
   media: { imageToDataUrl: invoke('desktop:image-to-data-url') },
   fonts: { readLayerFont: invoke('desktop:read-layer-font') },

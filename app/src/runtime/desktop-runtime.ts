@@ -1,3 +1,5 @@
+import type { DownloadResult } from '../../../contract/downloads'
+
 /** The platform that the host runs on. The rest of the host depends only on this interface. */
 export interface DesktopRuntime {
   readonly version: string
@@ -110,6 +112,7 @@ export interface WindowEvents {
   focus: () => void
   closed: () => void
   'load-finished': () => void
+  'download-finished': (download: DownloadResult) => void
   /** The main frame is about to navigate. Not emitted for `loadUrl`. */
   'will-navigate': (event: { readonly url: string; cancel(): void }) => void
   'did-navigate': (url: string) => void

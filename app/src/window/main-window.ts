@@ -61,6 +61,7 @@ export class MainWindow {
       loadUrl: (url) => this.#loadDetached(window, () => url),
     })
     window.on('focus', onFocus)
+    window.on('download-finished', (download) => this.push('desktop:download-finished', download))
     if (hasDeveloperTools(settings)) this.onFirstLoad(() => window.openDeveloperTools?.())
     if (!skipInitialLoad) {
       this.#loadDetached(window, () => this.#deps.urlForAuthState(startPath))

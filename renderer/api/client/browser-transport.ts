@@ -56,6 +56,7 @@ export const browserTransport: Transport = {
   assets: {
     upload: (request) => devBridgeRequest('/assets/upload', request),
     saveLayerExportAs: downloadLayerExport,
+    onDownloadFinished: () => () => {},
   },
   media: {
     imageToDataUrl(url: string, signal?: AbortSignal) {

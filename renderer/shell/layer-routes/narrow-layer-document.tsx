@@ -11,10 +11,14 @@ import './narrow-layer-document.css'
 export function NarrowLayerDocument({ document }: { document: LayerDocument }) {
   const navigate = useNavigate()
   const { pushToast } = useToast()
-  const save = ({ id, format, download_url }: LayerExportRecord) =>
-    downloadLayerAsset(download_url, `orvanta-layer-${id}.${format}`).catch((error) =>
-      pushToast(errorMessageText(error), 'error'),
-    )
+  const save = async ({ id, format, download_url }: LayerExportRecord) => {
+    try {
+      const saved = await downloadLayerAsset(download_url, `orvanta-layer-${id}.${format}`)
+      if (saved) pushToast('已保存。', 'success')
+    } catch (error) {
+      pushToast(errorMessageText(error), 'error')
+    }
+  }
   return (
     <section className="narrow-layer-document">
       <header>

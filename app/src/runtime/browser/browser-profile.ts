@@ -48,6 +48,8 @@ export function prepareProfile(profileFolder: string, downloadsFolder: string | 
     translate: { enabled: false },
     // Downloads use preferences: Browser.setDownloadBehavior would overwrite existing files.
     download: { default_directory: downloadsFolder, prompt_for_download: false },
+    // The browser's own notice would cover the page.
+    download_bubble: { partial_view_enabled: false },
   }
   const file = join(profileFolder, 'Default', 'Preferences')
   writeStoreFile(file, JSON.stringify(deepMerge(readJsonFile(file), preferences)))

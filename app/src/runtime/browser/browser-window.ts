@@ -10,6 +10,7 @@ import type { Browser, InitialWindow } from './launch-browser'
 import type { PageReport } from './page-report'
 import { SignInWindow } from './sign-in-window'
 import type { UrlMapping } from './url-mapping'
+import { watchDownloads } from './watch-downloads'
 import { enforceMinimumSize, fitOntoScreen } from './window-size'
 
 const CLOSE_TIMEOUT_MS = 10_000
@@ -164,6 +165,7 @@ export class BrowserWindow implements RuntimeWindow {
     const { browser, page, targetId } = attached
     const blankPage = { url: `http://app.${urls.domain}/blank`, html: blankPageHtml(settings) }
     this.#watch(page, targetId, blankPage.url)
+    watchDownloads(page, (download) => this.#events.emit('download-finished', download))
     await Promise.all([
       watchDocuments(connection, page, {
         script: pageScript,

@@ -38,10 +38,9 @@ function savableImages({ runtime, localImages }: WorkspaceState): SaveAllImagesI
 export async function saveArtwork(workspace: Workspace, id: string): Promise<void> {
   const isLocal = workspace.store.getState().localImages.some((image) => image.id === id)
   try {
-    if (isLocal) await desktopClient.images.saveLocalImageAs(id)
-    else if (await desktopClient.images.saveRemoteImageAs(id)) {
-      showToast(workspace, 'success', '候选图已保存。')
-    }
+    const { saveLocalImageAs, saveRemoteImageAs } = desktopClient.images
+    const saved = await (isLocal ? saveLocalImageAs(id) : saveRemoteImageAs(id))
+    if (saved) showToast(workspace, 'success', isLocal ? '图片已保存。' : '候选图已保存。')
   } catch (error) {
     showError(workspace, error)
   }
