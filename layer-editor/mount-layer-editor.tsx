@@ -6,6 +6,7 @@ import { createEditor, type Editor } from '../engine/editor/create-editor'
 import { fontManager } from '../engine/fonts/font-manager'
 import { setTextMeasurer } from '../engine/layout/text-measurer'
 import { loadGraphicsLibrary } from '../engine/render/library/graphics-library'
+import { displayedSourceName } from '../renderer/layer-host/local-source-name'
 import { colorCheckFeature } from './color-check/color-check-feature'
 import { buildLayerGraph } from './document/build-layer-graph'
 import { unreadableImageFeature } from './export/unreadable-images'
@@ -41,7 +42,11 @@ export async function mountLayerEditor(
   // The library loads alongside the images and fonts; a failure is reported where it is awaited.
   const graphicsLibrary = loadGraphicsLibrary()
   graphicsLibrary.catch(() => {})
-  const [adapter, fontManifest] = await Promise.all([buildLayerGraph(document), loadFontManifest()])
+  const [adapter, fontManifest, sourceName] = await Promise.all([
+    buildLayerGraph(document),
+    loadFontManifest(),
+    displayedSourceName(document),
+  ])
   if (signal.aborted) return () => undefined
 
   onStage('正在加载文档字体…')
@@ -67,6 +72,7 @@ export async function mountLayerEditor(
     ...callbacks,
     initialDocument: document,
     initialAdapter: adapter,
+    sourceName,
     fontManifest,
     loadFont,
     editor,

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { FontManifest, LayerFont } from '../../contract/font-manifest'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
@@ -189,6 +189,7 @@ test('a locally generated image is uploaded only once', async () => {
     const query = new URLSearchParams({ kind: 'local', source, project: projectId, entry })
     await navigateInPage(page, `/agent/layer-editor/open?${query}`)
     await editorShown()
+    await page.getByLabel('当前位置').getByText('图 1').waitFor()
   }
   expect(received('POST', '/api/projects/:id/assets')).toHaveLength(1)
   const [, opened] = received('POST', DOCUMENTS)
@@ -223,6 +224,12 @@ test('the guide to the review filters is shown once, as soon as the editor has t
   await page.getByRole('dialog', { name: '筛选待校对文字' }).getByText('下一步').click()
   const last = page.getByRole('dialog', { name: '显示或隐藏位置框' })
   await last.waitFor()
+  const centerOf = async (locator: Locator) => {
+    const { x, width } = (await locator.boundingBox())!
+    return x + width / 2
+  }
+  const target = await centerOf(page.locator('label', { hasText: '位置框' }))
+  await expect.poll(() => centerOf(page.locator('.coachmark-spotlight'))).toBe(target)
   await page.keyboard.press('Escape')
   expect(await last.count()).toBe(0)
 

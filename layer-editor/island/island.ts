@@ -18,6 +18,8 @@ export interface IslandInputs
   > {
   initialDocument: LayerDocument
   initialAdapter: LayerDocumentAdapter
+  /** The source image's name, shown next to its project's. */
+  sourceName: string | null
   fontManifest: FontManifest
   loadFont: LoadFont
   editor: Editor

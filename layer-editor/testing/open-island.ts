@@ -36,6 +36,7 @@ export async function openIsland(document: LayerDocument, options: OpenOptions =
   const island = createIsland({
     initialDocument: document,
     initialAdapter: adapter,
+    sourceName: document.source_name,
     editor,
     fontManifest: options.fontManifest ?? EMPTY_MANIFEST,
     loadFont: options.loadFont ?? ((...face) => fontManager.loadFont(...face)),

@@ -4,6 +4,7 @@ import { desktopClient } from '../api/client/desktop-client'
 import type { ProjectAsset } from '../api/records/project-asset'
 import { fetchProjectAssets } from '../api/workspace-api'
 import type { LayerHost } from './layer-host'
+import { localSourceFileName } from './local-source-name'
 import { readLayerImage } from './read-layer-image'
 
 const ASSET_TYPE = 'desktop_local_generation'
@@ -21,7 +22,7 @@ export function createLocalSourcePreparer(): LayerHost['prepareLocalSource'] {
     onPreview(image.imageUrl)
 
     const key = `${projectId}:${imageId}`
-    const fileName = layerSourceFileName(image)
+    const fileName = localSourceFileName(image)
     let asset = assetCache.get(key) ?? (await findUploadedAsset(projectId, fileName))
     if (!asset) {
       onStage('正在上传图片…')
@@ -64,15 +65,4 @@ async function uploadLocalImage(
     base64: dataUrl.slice(comma + 1),
   })
   return asset
-}
-
-/** The name is deterministic, so that an earlier upload of the same image can be found. */
-function layerSourceFileName({
-  id,
-  fileName,
-  imageUrl,
-}: Pick<LocalGeneration, 'id' | 'fileName' | 'imageUrl'>): string {
-  const name = id.replace(/[^A-Za-z0-9_-]+/g, '_').slice(0, 96) || 'local-image'
-  const extension = /\.([a-z0-9]{1,8})$/i.exec(fileName)?.[1]?.toLowerCase()
-  return `layer-edit-${name}.${extension ?? (imageUrl.includes('image/jpeg') ? 'jpg' : 'png')}`
 }

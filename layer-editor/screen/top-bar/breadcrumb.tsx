@@ -9,15 +9,16 @@ import { useScreenElements } from '../screen-elements'
 const MAX_PROJECT_NAME_LENGTH = 32
 
 export function Breadcrumb() {
+  const { sourceName } = useIsland()
   const draft = useIslandState((state) => state.projectNameDraft)
-  const { project_kind, source_name } = useIslandState((state) => state.currentDocument)
+  const project_kind = useIslandState((state) => state.currentDocument.project_kind)
   return (
     <nav className="layer-breadcrumb" aria-label="当前位置">
       {draft === null ? <ProjectCrumb /> : <ProjectNameField draft={draft} />}
-      {project_kind === 'designer' && source_name && (
+      {project_kind === 'designer' && sourceName && (
         <>
           <Icon of={ChevronRight} size="chevron" />
-          <span className="layer-editor-ellipsis">{source_name}</span>
+          <span className="layer-editor-ellipsis">{sourceName}</span>
         </>
       )}
     </nav>
