@@ -56,6 +56,8 @@ export function ReviewControlsGuide({ host, userId }: ReviewControlsGuideProps) 
   const isLast = step === STEPS.length - 1
   return (
     <Coachmark
+      // A mounted coachmark would keep the bounds of its first target.
+      key={step}
       {...STEPS[step]!}
       target={target}
       step={step + 1}
