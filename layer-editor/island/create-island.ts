@@ -27,7 +27,7 @@ export function createIsland({ initialDocument, initialAdapter, ...inputs }: Isl
     closeFailure: {},
     pendingZoom: null,
     zoomSettleTimer: undefined,
-    styleChangeToken: 0,
+    styleChangeTokens: new Map(),
     localFonts: null,
     localFontsLoad: Promise.resolve(),
     localFontEpoch: 0,

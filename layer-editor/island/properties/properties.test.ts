@@ -1,4 +1,6 @@
+import { setTimeout } from 'node:timers/promises'
 import { describe, expect, test, vi } from 'vitest'
+import { alignedSide } from '../../../engine/document/text/text-alignment'
 import type { LoadFont } from '../../fonts/preload-document-fonts'
 import {
   layerDocument,
@@ -9,12 +11,12 @@ import {
 } from '../../testing/layer-documents'
 import { openIsland } from '../../testing/open-island'
 import { ensureSaved } from '../sync/ensure-saved'
-import { toggleDecoration } from '../text/apply-text-style'
-import { selectFontFamily, toggleBold, toggleItalic } from '../text/change-font'
+import { setFontSize, toggleDecoration } from '../text/apply-text-style'
+import { canToggleItalic, selectFontFamily, toggleBold, toggleItalic } from '../text/change-font'
 import { fontPickerOptions } from '../text/font-lists'
 import { undoInIsland } from '../tools/undo-redo'
 import { fillControl, setFillColor } from './fill-color'
-import { setLineHeight } from './paragraph-style'
+import { setHorizontalAlign, setLineHeight } from './paragraph-style'
 import { setGeometry } from './set-geometry'
 import { setText } from './set-text'
 import { setShadowEnabled, setShadowOffset } from './text-shadow'
@@ -26,6 +28,8 @@ const fontManifest = {
     manifestFont('Noto Sans SC', [400, 700]),
     manifestFont('Serif', [300], [300]),
     manifestFont('Slow', [400]),
+    manifestFont('Full', [400, 700], [400, 700]),
+    manifestFont('Other', [400, 700], [400, 700]),
   ],
 }
 
@@ -94,6 +98,13 @@ test('styles apply to the characters selected on the canvas and follow them thro
   ])
 })
 
+test('an alignment button names the side, also for right-to-left text', async () => {
+  const { island, node } = await open()
+  setText(island, 'שלום')
+  setHorizontalAlign(island, 'LEFT')
+  expect(alignedSide(node('text'))).toBe('LEFT')
+})
+
 test('stroke and shadow keep their values while switched off', async () => {
   const { island, service } = await open()
   const toggleBoth = async (enabled: boolean) => {
@@ -151,6 +162,41 @@ describe('font changes', () => {
       expect(editor.undo.canUndo).toBe(false)
     },
   )
+
+  test.each([
+    [0, 10, 20],
+    [20, 10, 0],
+    [10, 20, 0],
+  ])('all apply, with those made while they load (delays %i, %i, %i ms)', async (...delays) => {
+    const loadFont = vi.fn<LoadFont>(async () => {
+      await setTimeout(delays.shift())
+      return bytes
+    })
+    const { island, editor, node } = await open({ loadFont })
+    editor.updateNode('text', { fontFamily: 'Full', fontWeight: 400 })
+    const choices = [toggleBold(island), selectFontFamily(island, 'Other'), toggleItalic(island)]
+    toggleDecoration(island, 'UNDERLINE')
+    setFontSize(island, 33)
+    setText(island, 'longer text')
+    await Promise.all(choices)
+    expect(node('text')).toMatchObject({
+      text: 'longer text',
+      fontFamily: 'Other',
+      fontWeight: 700,
+      italic: true,
+      fontSize: 33,
+      textDecoration: 'UNDERLINE',
+    })
+  })
+
+  test('take back a slant that a shortcut gave to a family without italic faces', async () => {
+    const { island, editor, node } = await open({ loadFont: async () => bytes })
+    expect(canToggleItalic(island)).toBe(false)
+    editor.updateNodeWithUndo('text', { italic: true })
+    expect(canToggleItalic(island)).toBe(true)
+    await toggleItalic(island)
+    expect(node('text').italic).toBe(false)
+  })
 
   test('leave the text alone when the face fails to load', async () => {
     const { island, state } = await open({ loadFont: async () => null })

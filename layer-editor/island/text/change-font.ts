@@ -1,3 +1,4 @@
+import { valuesEqual } from '../../../engine/document/records/plain-data'
 import {
   type FamilyWeightInfo,
   isBoldWeight,
@@ -10,7 +11,7 @@ import {
   type TextStyleSummary,
 } from '../../text-style/text-style-summary'
 import { canEditSelection } from '../gates'
-import type { Island } from '../island'
+import type { FontField, Island } from '../island'
 import { showNotice } from '../notice'
 import { selectedNode } from '../selection'
 import { applyTextStyle } from './apply-text-style'
@@ -18,24 +19,34 @@ import { fontState } from './font-lists'
 import { ensureFaceLoaded, resolveFamilyInfo } from './load-face'
 import { textSelectionInfo } from './text-selection-info'
 
-interface FaceChange {
-  info: FamilyWeightInfo
-  face: ResolvedFace
-  change: Partial<TextStyle>
+/** A choice in the font controls. Its face may have to load before the text can change. */
+interface FontChoice {
+  /** A later choice of the same field supersedes this one. */
+  field: FontField
   label: string
+  /** The family that was chosen; the text's own if absent. */
+  info?: FamilyWeightInfo
+  faceFor(info: FamilyWeightInfo, summary: TextStyleSummary): ResolvedFace
+  changeFor(face: ResolvedFace, summary: TextStyleSummary): Partial<TextStyle>
 }
 
 export async function selectFontFamily(island: Island, family: string): Promise<void> {
-  const summary = textSelectionInfo(island)?.summary
-  if (!summary) return
-  const isCurrent = styleChangeGuard(island)
+  if (!textSelectionInfo(island)) return
+  const isCurrent = styleChangeGuard(island, 'fontFamily')
   const info = await resolveFamilyInfo(island, family, isCurrent)
-  if (!info || !isCurrent()) return
-  const face = resolveFace(info, summary.fontWeight.value, isItalic(summary))
-  const change: Partial<TextStyle> = { fontFamily: family }
-  if (!isUniformly(summary.fontWeight, face.weight)) change.fontWeight = face.weight
-  if (!isUniformly(summary.italic, face.italic)) change.italic = face.italic
-  await loadAndApply(island, { info, face, change, label: '修改字体' }, isCurrent)
+  if (!info) return
+  const choice: FontChoice = {
+    field: 'fontFamily',
+    label: '修改字体',
+    info,
+    faceFor: (_, summary) => resolveFace(info, summary.fontWeight.value, isItalic(summary)),
+    changeFor: (face, summary) => ({
+      fontFamily: family,
+      ...(!isUniformly(summary.fontWeight, face.weight) && { fontWeight: face.weight }),
+      ...(!isUniformly(summary.italic, face.italic) && { italic: face.italic }),
+    }),
+  }
+  await applyOnceLoaded(island, choice, isCurrent)
 }
 
 export async function changeFontWeight(
@@ -43,11 +54,12 @@ export async function changeFontWeight(
   weight: number,
   label = '修改字重',
 ): Promise<void> {
-  const summary = textSelectionInfo(island)?.summary
-  const info = fontState(island)?.currentFamilyInfo
-  if (!summary || !info) return
-  const face = resolveFace(info, weight, isItalic(summary))
-  await loadAndApply(island, { info, face, change: { fontWeight: face.weight }, label })
+  await applyOnceLoaded(island, {
+    field: 'fontWeight',
+    label,
+    faceFor: (info, summary) => resolveFace(info, weight, isItalic(summary)),
+    changeFor: (face) => ({ fontWeight: face.weight }),
+  })
 }
 
 export async function toggleBold(island: Island): Promise<void> {
@@ -58,46 +70,71 @@ export async function toggleBold(island: Island): Promise<void> {
   await changeFontWeight(island, isBold ? options.regularWeight : options.boldWeight, '粗体')
 }
 
+/** Whether the family has italic faces, or the text is slanted without one, as by a shortcut. */
+export function canToggleItalic(island: Island): boolean {
+  const italic = textSelectionInfo(island)?.summary.italic
+  const info = fontState(island)?.currentFamilyInfo
+  if (!italic || !info) return false
+  const isSlanted = italic.mixed || italic.value
+  return info.canToggleItalic || (isSlanted && info.normalWeights.length > 0)
+}
+
 export async function toggleItalic(island: Island): Promise<void> {
   const summary = textSelectionInfo(island)?.summary
-  const info = fontState(island)?.currentFamilyInfo
-  if (!summary || !info?.canToggleItalic) return
-  const face = resolveFace(info, summary.fontWeight.value, !isItalic(summary))
-  await loadAndApply(island, {
-    info,
-    face,
-    change: { italic: face.italic, fontWeight: face.weight },
+  if (!summary || !canToggleItalic(island)) return
+  const italic = !isItalic(summary)
+  await applyOnceLoaded(island, {
+    field: 'italic',
     label: '斜体',
+    faceFor: (info, { fontWeight }) => resolveFace(info, fontWeight.value, italic),
+    changeFor: (face) => ({ italic: face.italic, fontWeight: face.weight }),
   })
 }
 
-/** Returns a check that holds until a newer change starts or the selected text changes. */
-export function styleChangeGuard(island: Island): () => boolean {
-  const token = ++island.styleChangeToken
+/**
+ * Returns a check that holds until a newer choice of the same field, or until other characters are
+ * selected. Other changes of the text's style don't end it.
+ */
+export function styleChangeGuard(island: Island, field: FontField): () => boolean {
+  const token = Symbol(field)
+  island.styleChangeTokens.set(field, token)
+  const { localFontEpoch } = island
   const { graph } = island.editor
-  const describeSelection = () => {
+  const describeTarget = () => {
     const node = selectedNode(island)
-    return JSON.stringify([node?.id, node?.text, textSelectionInfo(island, node)])
+    const info = textSelectionInfo(island, node)
+    return JSON.stringify([node?.id, info?.wholeText || [node?.text, info?.range]])
   }
-  const snapshot = describeSelection()
+  const target = describeTarget()
   return () =>
     !island.disposed &&
-    island.styleChangeToken === token &&
+    island.styleChangeTokens.get(field) === token &&
+    island.localFontEpoch === localFontEpoch &&
     island.editor.graph === graph &&
     canEditSelection(island) &&
-    describeSelection() === snapshot
+    describeTarget() === target
 }
 
-async function loadAndApply(
+async function applyOnceLoaded(
   island: Island,
-  { info, face, change, label }: FaceChange,
-  isCurrent = styleChangeGuard(island),
+  { field, label, info: chosenInfo, faceFor, changeFor }: FontChoice,
+  isCurrent = styleChangeGuard(island, field),
 ): Promise<void> {
-  const node = selectedNode(island)
-  const isLoaded = node && (await ensureFaceLoaded(island, node, info, face, isCurrent))
-  if (!isLoaded || !isCurrent()) return
-  showNotice(island, '')
-  applyTextStyle(island, change, label)
+  let loadedFace: ResolvedFace | null = null
+  while (isCurrent()) {
+    const node = selectedNode(island)
+    const summary = textSelectionInfo(island, node)?.summary
+    const info = chosenInfo ?? fontState(island)?.currentFamilyInfo
+    if (!node || !summary || !info) return
+    const face = faceFor(info, summary)
+    if (valuesEqual(face, loadedFace)) {
+      showNotice(island, '')
+      return applyTextStyle(island, changeFor(face, summary), label)
+    }
+    if (!(await ensureFaceLoaded(island, node, info, face, isCurrent))) return
+    // Another change may have been made meanwhile, and then another face is needed.
+    loadedFace = face
+  }
 }
 
 function isItalic(summary: TextStyleSummary): boolean {

@@ -54,7 +54,6 @@ async function listLocalFonts(island: Island, onFailure?: (text: string) => void
 /** Starts a new epoch, in which all pending font work ends without effect. */
 export function disableLocalFonts(island: Island): void {
   island.localFontEpoch++
-  island.styleChangeToken++
   island.localFonts?.stopWatching()
   island.localFonts?.store.dispose()
   island.localFonts = null

@@ -13,6 +13,7 @@ import {
 } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import type { NodeId } from '../../../engine/document/records/node-id'
+import { alignedSide } from '../../../engine/document/text/text-alignment'
 import { NumberField } from '../../../renderer/ui/fields/number-field'
 import { IconButton } from '../../../renderer/ui/icon-button'
 import { lineHeightFactor } from '../../document/write-layer-node'
@@ -26,7 +27,7 @@ import {
 } from '../../island/properties/paragraph-style'
 import { selectedNode } from '../../island/selection'
 import { toggleDecoration } from '../../island/text/apply-text-style'
-import { toggleBold, toggleItalic } from '../../island/text/change-font'
+import { canToggleItalic, toggleBold, toggleItalic } from '../../island/text/change-font'
 import { fontState } from '../../island/text/font-lists'
 import { textSelectionInfo } from '../../island/text/text-selection-info'
 import type { MixedValue } from '../../text-style/text-style-summary'
@@ -72,10 +73,9 @@ function CharacterStyleButtons() {
   const island = useIsland()
   const summary = useIslandValue(() => textSelectionInfo(island)?.summary)
   const font = useIslandValue(fontState)
+  const isItalicEnabled = useIslandValue(canToggleItalic)
   if (!summary || !font) return null
   const canToggleBold = font.currentWeightOptions?.canToggleBold === true
-  const canToggleItalic = font.currentFamilyInfo?.canToggleItalic === true
-  const hasItalicFaces = Boolean(font.currentFamilyInfo?.italicWeights.length)
   return (
     <fieldset className="property-buttons" aria-label="文字样式">
       <StyleButton
@@ -89,9 +89,9 @@ function CharacterStyleButtons() {
       <StyleButton
         icon={Italic}
         label="斜体"
-        tooltip={canToggleItalic ? undefined : '当前字体没有斜体文件'}
-        pressed={pressedState(summary.italic, (italic) => italic && hasItalicFaces)}
-        disabled={!canToggleItalic}
+        tooltip={isItalicEnabled ? undefined : '当前字体没有斜体文件'}
+        pressed={pressedState(summary.italic, Boolean)}
+        disabled={!isItalicEnabled}
         onClick={() => toggleItalic(island)}
       />
       <StyleButton
@@ -116,7 +116,10 @@ function pressedState<Value>({ value, mixed }: MixedValue<Value>, isOn: (value: 
 
 function AlignmentButtons() {
   const island = useIsland()
-  const horizontal = useIslandValue(() => selectedNode(island)?.textAlignHorizontal)
+  const horizontal = useIslandValue(() => {
+    const node = selectedNode(island)
+    return node && alignedSide(node)
+  })
   const vertical = useIslandValue(() => selectedNode(island)?.textAlignVertical)
   return (
     <fieldset className="property-line" aria-label="文字对齐">
