@@ -9,6 +9,7 @@ import {
   type StyleRun,
   type TextAutoResize,
 } from '../../engine/document/records/text-style'
+import { replaceSoftBreaks } from '../../engine/document/text/line-breaks'
 import { pathDataToVectorNetwork } from '../../engine/render/paths/parse-path-data'
 import { DEFAULT_LAYER_FAMILY } from '../fonts/default-family'
 import {
@@ -81,7 +82,7 @@ function readShape(node: LayerNode): NodeChanges {
 function readText(node: LayerNode): NodeChanges {
   const fontSize = node.font?.size || DEFAULT_FONT_SIZE
   return {
-    text: node.text ?? '',
+    text: replaceSoftBreaks(node.text ?? ''),
     fontFamily: node.font?.family || DEFAULT_LAYER_FAMILY,
     fontSize,
     fontWeight: node.font?.weight || defaultFontWeight,

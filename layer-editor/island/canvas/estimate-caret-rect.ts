@@ -1,4 +1,5 @@
 import type { SceneNode } from '../../../engine/document/records/scene-node'
+import { freeWidthShareOnLeft } from '../../../engine/document/text/text-alignment'
 import type { TextEditState } from '../../../engine/render/text/editing/text-editor'
 import type { CaretRect } from '../../../engine/render/text/editing/text-geometry'
 import { DEFAULT_LINE_HEIGHT } from '../../document/read-layer-node'
@@ -6,7 +7,6 @@ import type { Island } from '../island'
 
 const LAST_LATIN_CODE_POINT = 0x24f
 const LATIN_WIDTH_EM = 0.58
-const FREE_SPACE_BEFORE_LINE = { LEFT: 0, JUSTIFIED: 0, CENTER: 0.5, RIGHT: 1 }
 
 /** The caret of the text being edited, in the node's coordinates, for placing the IME window. */
 export function estimateCaretRect(
@@ -41,9 +41,7 @@ export function caretFromAverageWidths(
   const lineHeight = node.lineHeight || DEFAULT_LINE_HEIGHT * node.fontSize
   const freeSpace = Math.max(0, node.width - estimateWidth(node, text.split('\n')[lineIndex]!))
   return {
-    x:
-      freeSpace * FREE_SPACE_BEFORE_LINE[node.textAlignHorizontal] +
-      estimateWidth(node, linesBefore[lineIndex]!),
+    x: freeSpace * freeWidthShareOnLeft(node) + estimateWidth(node, linesBefore[lineIndex]!),
     y0: lineIndex * lineHeight,
     y1: (lineIndex + 1) * lineHeight,
   }

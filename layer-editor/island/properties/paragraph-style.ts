@@ -2,6 +2,7 @@ import type {
   TextAlignHorizontal,
   TextAlignVertical,
 } from '../../../engine/document/records/text-style'
+import { alignedSide } from '../../../engine/document/text/text-alignment'
 import type { Island } from '../island'
 import { type EditOptions, editableText, editLayer, fieldValue } from './edit-layer'
 
@@ -21,10 +22,11 @@ export const VERTICAL_ALIGN_LABELS: Record<TextAlignVertical, string> = {
   BOTTOM: '底部对齐',
 }
 
-export function setHorizontalAlign(island: Island, textAlignHorizontal: TextAlignHorizontal): void {
+export function setHorizontalAlign(island: Island, side: TextAlignHorizontal): void {
   const node = editableText(island)
-  if (node)
-    editLayer(island, node, { textAlignHorizontal }, HORIZONTAL_ALIGN_LABELS[textAlignHorizontal])
+  if (!node) return
+  const textAlignHorizontal = alignedSide(node, side)
+  editLayer(island, node, { textAlignHorizontal }, HORIZONTAL_ALIGN_LABELS[side])
 }
 
 export function setVerticalAlign(island: Island, textAlignVertical: TextAlignVertical): void {

@@ -1,13 +1,15 @@
+import { normalizeLineBreaks } from '../../../engine/document/text/line-breaks'
 import { shiftStyleRuns } from '../../text-style/shift-style-runs'
 import type { Island } from '../island'
 import { finishTextEdit } from '../selection'
 import { type EditOptions, editableText, editLayer } from './edit-layer'
 
 /** Replaces the selected layer's whole text; styles stay on the characters that remain. */
-export function setText(island: Island, text: string, options?: EditOptions): void {
+export function setText(island: Island, value: string, options?: EditOptions): void {
   const node = editableText(island, options)
   if (!node) return
   finishTextEdit(island)
+  const text = normalizeLineBreaks(value)
   editLayer(
     island,
     node,

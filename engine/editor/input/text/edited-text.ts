@@ -1,5 +1,6 @@
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { StyleRun } from '../../../document/records/text-style'
+import { normalizeLineBreaks } from '../../../document/text/line-breaks'
 import { deleteFromStyleRuns, insertIntoStyleRuns } from '../../../document/text/style-runs'
 import type { TextRange } from '../../../render/text/editing/text-boundaries'
 import type { TextEditor, TextEditState } from '../../../render/text/editing/text-editor'
@@ -23,7 +24,8 @@ export function getEditedText(editor: Editor): EditedText | null {
 }
 
 /** Replaces the selection, or inserts at the caret. */
-export function insertText(edited: EditedText, text: string): void {
+export function insertText(edited: EditedText, inserted: string): void {
+  const text = normalizeLineBreaks(inserted)
   const { node, textEditor, state } = edited
   const runs = replaceInRuns(
     node.styleRuns,

@@ -13,6 +13,6 @@ export function handleCut(edited: EditedText, clipboard: DataTransfer): void {
 }
 
 export function handlePaste(edited: EditedText, clipboard: DataTransfer): void {
-  const text = clipboard.getData('text/plain').replace(/\r\n?/g, '\n')
+  const text = clipboard.getData('text/plain')
   if (text) insertText(edited, text)
 }

@@ -96,6 +96,12 @@ test('printable keys and the clipboard keys are left to the text area', async ()
   ).toEqual([])
 })
 
+test('every kind of line break in inserted text is a line feed', async () => {
+  const { node, input } = await editText('')
+  input('a\vb\r\nc\u2028d')
+  expect(node.text).toBe('a\nb\nc\nd')
+})
+
 test('style runs follow typing and lose a whole emoji; the edit is one undo step', async () => {
   const { editor, node, press, input } = await editText('a👩‍👩‍👧b', [bold(1, 9)])
   input('c')

@@ -4,6 +4,8 @@ import { absoluteTransform } from '../../../../engine/document/geometry/node-tra
 import type { FillPaint } from '../../../../engine/document/records/paint'
 import type { NodeLookup, SceneNode } from '../../../../engine/document/records/scene-node'
 import type { TextAlignHorizontal } from '../../../../engine/document/records/text-style'
+import { alignedSide, freeWidthShareOnLeft } from '../../../../engine/document/text/text-alignment'
+import { resolveTextDirection } from '../../../../engine/document/text/text-direction'
 import type { Editor } from '../../../../engine/editor/create-editor'
 import { resolveCharacterStyle } from '../../../../engine/fonts/node-fonts'
 import { deleteAfter } from '../../../../engine/render/library/deletion'
@@ -12,7 +14,7 @@ import {
   verticalTextOffset,
 } from '../../../../engine/render/text/paragraph/build-paragraph'
 import { NOMINAL_LINE_HEIGHT } from '../../../../engine/render/text/paragraph/paragraph-style'
-import { textPieces } from '../../../../engine/render/text/paragraph/text-pieces'
+import { paragraphText, textPieces } from '../../../../engine/render/text/paragraph/text-pieces'
 import type { PsdTextLayer } from '../worker-messages'
 import { psdStyleRuns, psdTextStyle } from './psd-text-style'
 
@@ -23,6 +25,8 @@ const JUSTIFICATIONS: Record<TextAlignHorizontal, Justification> = {
   RIGHT: 'right',
   JUSTIFIED: 'justify-left',
 }
+/** Another application's glyphs may be wider by this many font sizes without wrapping a line. */
+const LINE_TOLERANCE_EM = 0.5
 
 /** A type layer holds only horizontal text in opaque solid colors; other text becomes pixels. */
 export function canExportAsPsdText(
@@ -48,24 +52,28 @@ export async function psdTextLayer(
   graph: NodeLookup,
 ): Promise<PsdTextLayer> {
   const [a, b, tx, c, d, ty] = absoluteTransform(node, graph)
-  const textHeight = paragraphHeight(editor, node) || node.height
+  const { height: textHeight, lineWidth } = measureParagraph(editor, node)
   // A PSD text box has no vertical alignment, so the box itself is moved.
   const offset = verticalTextOffset(node, textHeight)
   const boxHeight = Math.max(1, textHeight + tightLineAllowance(node))
+  const neededWidth = Math.round(lineWidth + LINE_TOLERANCE_EM * node.fontSize)
+  const extraWidth = Math.max(0, neededWidth - node.width)
+  const left = -extraWidth * freeWidthShareOnLeft(node)
   return {
-    text: node.text,
+    // Its tabs are as wide as they are drawn.
+    text: paragraphText({ ...node, textCase: 'ORIGINAL' }),
     orientation: 'horizontal',
     antiAlias: 'smooth',
-    transform: [a, c, b, d, tx + b * offset, ty + d * offset],
+    transform: [a, c, b, d, tx + a * left + b * offset, ty + c * left + d * offset],
     left: 0,
     top: 0,
     right: 0,
     bottom: 0,
     shapeType: 'box',
-    boxBounds: [0, 0, node.width, boxHeight],
+    boxBounds: [0, 0, node.width + extraWidth, boxHeight],
     style: await psdTextStyle(node),
     styleRuns: await psdStyleRuns(node),
-    paragraphStyle: { justification: JUSTIFICATIONS[node.textAlignHorizontal] },
+    paragraphStyle: { justification: justificationOf(node) },
   }
 }
 
@@ -77,8 +85,24 @@ function tightLineAllowance(node: SceneNode): number {
   }, 0)
 }
 
-function paragraphHeight({ renderer }: Editor, node: SceneNode): number | null {
-  if (!renderer) return null
+function justificationOf(node: SceneNode): Justification {
+  const isRightToLeft = resolveTextDirection(node) === 'RTL'
+  if (node.textAlignHorizontal === 'JUSTIFIED' && isRightToLeft) return 'justify-right'
+  return JUSTIFICATIONS[alignedSide(node)]
+}
+
+/** The text's height, and the width of its longest line if none is wrapped. */
+function measureParagraph(
+  { renderer }: Editor,
+  node: SceneNode,
+): { height: number; lineWidth: number } {
+  if (!renderer) return { height: node.height, lineWidth: 0 }
   const paragraph = renderer.buildParagraph(node, renderer.graphicsLibrary.BLACK, AS_DRAWN)
-  return deleteAfter(paragraph, () => paragraph.getHeight())
+  return deleteAfter(paragraph, () => {
+    const isWrapped = paragraph.getLineMetrics().length > node.text.split('\n').length
+    return {
+      height: paragraph.getHeight() || node.height,
+      lineWidth: isWrapped ? 0 : paragraph.getLongestLine(),
+    }
+  })
 }

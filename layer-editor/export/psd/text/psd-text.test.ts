@@ -72,6 +72,32 @@ test.each<[string, NodeChanges, number]>([
   })
 })
 
+test.each<[string, NodeChanges['textAlignHorizontal'], string]>([
+  ['שלום', 'LEFT', 'right'],
+  ['שלום', 'RIGHT', 'left'],
+  ['שלום', 'JUSTIFIED', 'justify-right'],
+  ['标题', 'LEFT', 'left'],
+])('%s with the alignment %s is aligned %s', async (text, textAlignHorizontal, justification) => {
+  const { editor, node } = await openText({ text, textAlignHorizontal })
+  expect(await psdTextLayer(editor, node, editor.graph)).toMatchObject({
+    paragraphStyle: { justification },
+  })
+})
+
+test('a line that fills its box has room for slightly wider glyphs, on its free side', async () => {
+  const { editor, node } = await openText({
+    text: '九\t枚',
+    x: 50,
+    width: 60,
+    textAlignHorizontal: 'RIGHT',
+  })
+  expect(await psdTextLayer(editor, node, editor.graph)).toMatchObject({
+    text: '九\u2003枚',
+    transform: [1, 0, 0, 1, 40, node.y],
+    boxBounds: [0, 0, 70, expect.any(Number)],
+  })
+})
+
 test('runs take what they leave unset from the node, and end with the text', async () => {
   const style = { fontSize: 40, textDecoration: 'UNDERLINE' as const, fills: [fill('#FF8000')] }
   const { node } = await openText({
