@@ -13,7 +13,7 @@ import { EditorDriver, navigateInPage } from './editor-driver'
 import { decodeJpeg, exportFile } from './export-driver'
 
 const RECOGNIZED = '自然晾晒'
-const EDITED = '手工削皮'
+const EDITED = '手工削皮 Nine Wishes'
 /** Edges differ a little between the formats. The tolerance is in 8-bit channel levels. */
 const TOLERANCE = 24
 /** The service renders the poster on demand, which is slow on a busy machine. */
@@ -77,7 +77,9 @@ test('a delivered image is separated, edited and exported as PNG, JPG and PSD', 
   expect(file.name).toBe(`${editor.document.project_name}.psd`)
   const psd = readPsd(file.bytes)
   const { text, left, top } = psdLayer(psd, saved.name)
-  expect([text, left, top]).toEqual([EDITED, Math.floor(saved.x), Math.floor(saved.y)])
+  expect(text).toBe(EDITED)
+  // The layer also holds what glyphs paint beyond their box.
+  expect(Math.hypot(left - saved.x, top - saved.y)).toBeLessThan(4)
   const composed = await composePsdLayers(psd)
   expect(differingShare(composed, await psd.composite(), TOLERANCE)).toBe(0)
   expect(differingShare(composed, png.data, TOLERANCE)).toBe(0)
