@@ -6,9 +6,9 @@ import { SceneGraph } from '../../../document/graph/scene-graph'
 import { subtreeNodes } from '../../../document/graph/traversal'
 import { overrideKeyOf } from '../../../document/records/component-fields'
 import { type NodeStroke, solidFill } from '../../../document/records/paint'
-import { pickKeys, valuesEqual } from '../../../document/records/plain-data'
+import { keysOf, pickKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode, SceneNodeType } from '../../../document/records/scene-node'
-import { geometryPath, graphFixture, redFills } from '../../../document/testing/graph-fixture'
+import { geometryPath, graphFixture, RED, redFills } from '../../../document/testing/graph-fixture'
 import { seededRandom } from '../../../document/testing/seeded-random'
 import { loadTestFonts } from '../../../fonts/testing/test-fonts'
 import { readFigKiwiContainer } from '../../kiwi/container'
@@ -132,15 +132,16 @@ test.each([1, 2, 3, 4])('random trees round-trip (seed %i)', async (seed) => {
   }
 })
 
+function stroke(weight: number): NodeStroke {
+  const line = { cap: 'ROUND', join: 'BEVEL', align: 'CENTER' } as const
+  return { color: RED, opacity: 1, visible: true, weight, dashPattern: [4, 2], ...line }
+}
+
 test("a stroke's own cap, join and dashes survive a copy", async () => {
   const { graph, add } = graphFixture()
-  const line = { cap: 'ROUND', join: 'BEVEL', dashPattern: [4, 2] } satisfies Partial<NodeStroke>
-  const { color } = redFills()[0]!
-  const strokes: NodeStroke[] = [
-    { color, weight: 2, opacity: 1, visible: true, align: 'CENTER', ...line },
-  ]
+  const strokes = [stroke(2)]
   const { pasted } = await copyAndPaste(graph, [add('VECTOR', { strokes })])
-  expect(pasted[0]!.strokes).toMatchObject([line])
+  expect(pasted[0]!.strokes).toEqual(strokes)
 })
 
 test('a text is written with its glyphs, an automatic line height and only known feature tags', async () => {
@@ -218,6 +219,46 @@ describe('instances', () => {
     expect(path.map(typeOf)).toEqual(['INSTANCE', 'INSTANCE', 'TEXT'])
   })
 
+  test.each([1, 2, 3])('edits inside an instance survive a copy (seed %i)', async (seed) => {
+    const random = seededRandom(seed)
+    const { graph, page, add } = graphFixture()
+    const icons = [add('COMPONENT', { name: 'on' }), add('COMPONENT', { name: 'off' })]
+    for (const icon of icons) add('STAR', { name: icon.name }, icon)
+    const button = add('COMPONENT', { strokes: [stroke(3)] })
+    add(
+      'TEXT',
+      { text: 'Label', styleRuns: [{ start: 0, length: 2, style: { fontSize: 30 } }] },
+      button,
+    )
+    graph.createInstance(icons[0]!.id, button.id)
+    const card = add('COMPONENT', { layoutMode: 'HORIZONTAL' })
+    const row = add('FRAME', { fills: redFills() }, card)
+    for (const x of [0, 50]) graph.createInstance(button.id, row.id, { x })
+    const instance = graph.createInstance(card.id, page.id)!
+
+    const edits: NodeChanges[] = [
+      { fills: redFills() },
+      { fills: [] },
+      { strokes: [stroke(2)] },
+      { opacity: 0.5, visible: false, locked: true, name: 'mine' },
+      { x: 7, width: 30 },
+      { cornerRadius: 4, layoutGrow: 1 },
+    ]
+    const content = graph.flattenTree(instance.id).map(({ node }) => node)
+    for (const node of content) {
+      if (random.chance(0.6)) graph.updateNode(node.id, random.pick(edits))
+      if (node.type === 'TEXT' && random.chance(0.5))
+        graph.updateNode(node.id, { text: 'Mine', styleRuns: [] })
+      if (node.name === 'on' && random.chance(0.5))
+        graph.swapInstanceComponent(node.id, icons[1]!.id)
+    }
+    const { target, pasted } = await copyAndPaste(graph, [instance])
+    const fields = ['type', 'text', 'styleRuns', ...edits.flatMap((edit) => keysOf(edit))] as const
+    const lookOf = (g: SceneGraph, { id }: SceneNode) =>
+      g.flattenTree(id).map(({ node }) => pickKeys(node, fields))
+    expect(lookOf(target, pasted[0]!)).toMatchObject(lookOf(graph, instance))
+  })
+
   test('a pasted instance, whose component is gone, keeps its content when copied again', async () => {
     const { graph, instance } = componentFixture()
     const first = await copyAndPaste(graph, [instance])
@@ -278,6 +319,24 @@ describe('imported nodes', () => {
       { name: 'n3', x: 0 },
       { name: 'n2', x: 0 },
       { name: 'n5', x: 50 },
+    ])
+  })
+
+  test('an edit inside an instance joins the overrides that the file stores', async () => {
+    const { graph, copy } = imported(
+      change(1, 'SYMBOL', { children: [change(2, 'STAR'), change(3, 'STAR')] }),
+      instance(4, 1, [{ guidPath: guidPath(2), opacity: 0.5 }], {
+        derivedSymbolData: [{ guidPath: guidPath(3), size: { x: 5, y: 6 } }],
+      }),
+    )
+    for (const name of ['n2', 'n3']) {
+      graph.updateNode(findNode(graph, 'n4', name).id, { fills: redFills(), x: 7 })
+    }
+    const { target, pasted } = await copy('n4')
+    const edited = { fills: redFills(), x: 7 }
+    expect(target.getChildren(pasted[0]!.id)).toMatchObject([
+      { ...edited, opacity: 0.5, width: 100 },
+      { ...edited, opacity: 1, width: 5 },
     ])
   })
 

@@ -1,17 +1,20 @@
 import { childSlotOf } from '../../../document/graph/child-slots'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { descendantsOf, enclosingInstances } from '../../../document/graph/traversal'
-import { definedEntries, omitKeys } from '../../../document/records/plain-data'
+import { definedEntries, isEmpty, omitKeys } from '../../../document/records/plain-data'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { type GUID, guidPathToString, parseStrictGuid } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
 import type { ComponentPropAssignment } from '../../kiwi/values'
 import { resolveMainComponent } from '../values/main-component'
 import { nonEmpty } from '../values/non-empty'
+import { computeExportTransform } from '../values/transform'
+import { differingProps } from './content-edits'
 import { assignExportGuid, type FigExportContext } from './export-context'
 import { encodeRawList } from './raw-fields'
 
 const TEXT_OVERRIDE_SUFFIX = ':text'
+const PLACEMENT_FIELDS = ['x', 'y', 'width', 'height', 'rotation', 'flipX', 'flipY'] as const
 
 export function serializeInstanceSymbolData(
   context: FigExportContext,
@@ -23,10 +26,13 @@ export function serializeInstanceSymbolData(
   const assignments = editedFields.includes('componentPropertyAssignments')
     ? []
     : encodeRawList<ComponentPropAssignment>(fig.componentPropAssignments, context)
+  const edits = findContentEdits(context, node)
+  const derived = liveDerivedSymbolData(context, node)
+  mergeSymbolOverrides(derived, edits.boxes)
   return definedEntries({
-    symbolData: buildSymbolData(context, node, node.componentId),
+    symbolData: buildSymbolData(context, node, node.componentId, edits.overrides),
     componentPropAssignments: nonEmpty(assignments),
-    derivedSymbolData: nonEmpty(liveDerivedSymbolData(context, node)),
+    derivedSymbolData: nonEmpty(derived),
     derivedSymbolDataLayoutVersion: fig.derivedSymbolDataLayoutVersion ?? undefined,
   })
 }
@@ -49,17 +55,52 @@ function buildSymbolData(
   context: FigExportContext,
   instance: SceneNode,
   componentId: string,
+  edits: readonly NodeChange[],
 ): NodeChange['symbolData'] {
   const symbolID = assignExportGuid(context, resolveMainComponent(context.graph, componentId))
   if (!symbolID) return undefined
   const { symbolOverrides, uniformScaleFactor } = instance.source.fig
   const overrides = encodeRawList<NodeChange>(symbolOverrides, context)
+  mergeSymbolOverrides(overrides, edits)
   mergeSymbolOverrides(overrides, textOverridesToSymbolOverrides(context, instance))
   return definedEntries({
     symbolID,
     symbolOverrides: nonEmpty(overrides),
     uniformScaleFactor: uniformScaleFactor ?? undefined,
   })
+}
+
+interface ContentEdits {
+  overrides: NodeChange[]
+  boxes: NodeChange[]
+}
+
+/** What was edited inside the instance, since its import if it was imported. */
+function findContentEdits(context: FigExportContext, instance: SceneNode): ContentEdits {
+  const { graph } = context
+  const edits: ContentEdits = { overrides: [], boxes: [] }
+  for (const copy of descendantsOf(graph, instance.id)) {
+    if (instance.source.format && copy.source.editedFields.length === 0) continue
+    const original = sourceOf(graph, copy)
+    const guids = original && overridePathOf(context, instance, copy)
+    if (!guids) continue
+    const guidPath = { guids }
+    const props = differingProps(context, copy, original)
+    const componentId = resolveMainComponent(graph, copy.id)
+    if (copy.type === 'INSTANCE' && componentId !== resolveMainComponent(graph, original.id)) {
+      props.overriddenSymbolID = assignExportGuid(context, componentId)
+    }
+    if (!isEmpty(props)) edits.overrides.push({ guidPath, ...props })
+    if (!hasSamePlacement(copy, original)) {
+      const { width: x, height: y } = copy
+      edits.boxes.push({ guidPath, size: { x, y }, transform: computeExportTransform(copy) })
+    }
+  }
+  return edits
+}
+
+function hasSamePlacement(a: SceneNode, b: SceneNode): boolean {
+  return PLACEMENT_FIELDS.every((field) => a[field] === b[field])
 }
 
 export function textOverridesToSymbolOverrides(
@@ -71,7 +112,8 @@ export function textOverridesToSymbolOverrides(
     if (!key.endsWith(TEXT_OVERRIDE_SUFFIX) || typeof characters !== 'string') return []
     const id = key.slice(0, -TEXT_OVERRIDE_SUFFIX.length)
     const text = graph.getNode(id)
-    if (!text || !graph.isDescendant(id, instance.id)) return []
+    // A text that shows its override is among the edits above.
+    if (!text || text.text === characters || !graph.isDescendant(id, instance.id)) return []
     const guids = overridePathOf(context, instance, text)
     return guids ? [{ guidPath: { guids }, textData: { characters } }] : []
   })
@@ -124,7 +166,7 @@ function pathOf({ guidPath }: NodeChange): string {
   return guidPathToString(guidPath?.guids ?? [])
 }
 
-/** An addition replaces the text of the last override with its path, or else is appended. */
+/** An addition is merged into the last override with its path, or else appended. */
 export function mergeSymbolOverrides(
   overrides: NodeChange[],
   additions: readonly NodeChange[],
@@ -133,6 +175,6 @@ export function mergeSymbolOverrides(
     const path = pathOf(addition)
     const index = path ? overrides.findLastIndex((override) => pathOf(override) === path) : -1
     if (index < 0) overrides.push(addition)
-    else overrides[index] = { ...overrides[index], textData: addition.textData }
+    else overrides[index] = { ...overrides[index], ...addition }
   }
 }

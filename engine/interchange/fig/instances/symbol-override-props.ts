@@ -1,8 +1,13 @@
 import type { NodeStroke } from '../../../document/records/paint'
-import { assignDefined, definedEntries, pickKeys } from '../../../document/records/plain-data'
+import {
+  assignDefined,
+  definedEntries,
+  isEmpty,
+  pickKeys,
+} from '../../../document/records/plain-data'
 import type { NodeChanges, NodeFields } from '../../../document/records/scene-node'
 import type { NodeChange } from '../../kiwi/node-change'
-import { importArcData } from '../import/geometry-fields'
+import { importArcData, importStrokeCap, importStrokeJoin } from '../import/geometry-fields'
 import { importFontStyle, importStyleRuns } from '../import/style-runs'
 import { importTextAlignHorizontal, importTextAutoResize } from '../import/text-fields'
 import { importBoundVariables } from '../import/variable-bindings'
@@ -53,24 +58,26 @@ function paintProps(override: NodeChange, node: NodeFields): NodeChanges {
 }
 
 /** An override stores only what it changes: a recolored stroke keeps its weight and shape. */
-function strokeProps(
-  { strokePaints, strokeWeight, strokeAlign }: NodeChange,
-  { strokes, strokeCap, strokeJoin, dashPattern }: NodeFields,
-): NodeStroke[] | undefined {
-  const shapes = strokes.map((stroke) => ({
-    ...stroke,
-    weight: strokeWeight ?? stroke.weight,
-    align: strokeAlign ? importStrokeAlign(strokeAlign) : stroke.align,
-  }))
-  if (!strokePaints) return (strokeWeight ?? strokeAlign) === undefined ? undefined : shapes
-  const [shape] = shapes
-  return importStrokes(
-    strokePaints,
-    shape?.weight ?? strokeWeight,
-    shape?.align ?? strokeAlign,
-    shape?.cap ?? strokeCap,
-    shape?.join ?? strokeJoin,
-    shape?.dashPattern ?? dashPattern,
+function strokeProps(override: NodeChange, node: NodeFields): NodeStroke[] | undefined {
+  const { strokePaints } = override
+  const shape = definedEntries({
+    weight: override.strokeWeight,
+    align: ifPresent(override.strokeAlign, importStrokeAlign),
+    cap: ifPresent(override.strokeCap, () => importStrokeCap(override, null)),
+    join: ifPresent(override.strokeJoin, () => importStrokeJoin(override, null)),
+    dashPattern: override.dashPattern,
+  })
+  if (!strokePaints) {
+    return isEmpty(shape) ? undefined : node.strokes.map((stroke) => ({ ...stroke, ...shape }))
+  }
+  const { strokeCap, strokeJoin, dashPattern, strokes } = node
+  return importStrokes(strokePaints, 1, undefined, strokeCap, strokeJoin, dashPattern).map(
+    ({ color, opacity, visible, ...fallback }) => ({
+      ...fallback,
+      ...strokes[0],
+      ...shape,
+      ...{ color, opacity, visible },
+    }),
   )
 }
 
