@@ -128,7 +128,9 @@ function subscribeToOpenProject(workspace: Workspace, page: PageVisibility): () 
     // A brief waits until the one before it has been accepted.
     if (state.requests !== previous.requests) sendPendingDraft(workspace)
     const changed =
-      state.runtime.project !== previous.runtime.project || state.localJobs !== previous.localJobs
+      state.runtime.project !== previous.runtime.project ||
+      state.localJobs !== previous.localJobs ||
+      state.localImages !== previous.localImages
     if (changed) void reportFinishedGeneration(workspace)
   })
   return () => {

@@ -105,11 +105,12 @@ export class LocalImageScheduler extends EventEmitter<{
     const { actor } = this
     if (!actor) throw new Error('请先登录后生成图片。')
     if (this.#isStopped) throw new Error('客户端正在退出，任务暂不派发。')
-    const existing = this.#ownedJobs()
-      .filter((job) => job.projectId === request.projectId)
-      .map(publicJob)
-      .findLast((job) => job.kind === 'generation')
-    if (kind === 'generation' && existing && this.#covers(existing, request)) return existing
+    const existing = this.#ownedJobs().findLast(
+      (job) => job.projectId === request.projectId && job.kind === 'generation',
+    )
+    if (kind === 'generation' && existing && this.#covers(existing, request)) {
+      return publicJob(existing)
+    }
     const profile = this.#options.readProfile(request.profileId)
     if (!profile?.enabled) throw new Error('请先启用本机图片模型。')
 
@@ -297,14 +298,21 @@ export class LocalImageScheduler extends EventEmitter<{
   }
 
   /** Whether the job makes what is requested, so that a repeated submission starts no second one. */
-  #covers(job: LocalImageJob, request: LocalImageRequest): boolean {
-    if (job.counts.running + job.counts.queued > 0) return true
+  #covers(job: LocalImageJobRecord, request: LocalImageRequest): boolean {
+    if (!isSettled(job)) return true
+    const { status, workflowManifestSha256 } = publicJob(job)
     return (
       // A job with an unknown outcome can never be completed.
-      job.status !== 'outcome_unknown' &&
+      status !== 'outcome_unknown' &&
       job.profileId === this.#options.readProfile(request.profileId)?.id &&
-      job.workflowManifestSha256 === request.workflowManifestSha256
+      workflowManifestSha256 === request.workflowManifestSha256 &&
+      !job.items.some((item) => item.status === 'succeeded' && this.#isDeleted(item))
     )
+  }
+
+  #isDeleted({ id, results }: LocalImageJobItem): boolean {
+    const found = this.#options.recoverResults?.(id) ?? results
+    return found.length < results.length
   }
 
   #ownedJobs(): LocalImageJobRecord[] {

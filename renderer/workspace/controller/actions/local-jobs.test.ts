@@ -1,3 +1,5 @@
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { desktopClient } from '../../../api/client/desktop-client'
 import type { DesignDirection } from '../../../api/records/design-direction'
@@ -9,7 +11,7 @@ const REPORT = { path: '/api/projects/:id/local-generation/complete' }
 
 /** Opens a project with saved directions and selects a model of the user's own. */
 async function openWithOwnModel(imageCount: number) {
-  const { control, service } = await startTestHost()
+  const { control, service, runtime } = await startTestHost()
   const { id } = control.seedProject({ state: 'directions', imageCount }).project
   const saveModel = (name: string) =>
     desktopClient.models.save({
@@ -22,7 +24,7 @@ async function openWithOwnModel(imageCount: number) {
   const workspace = openWorkspace(`/agent?project_id=${id}`)
   await workspace.until((current) => current.runtime.project && current.apiBaseUrl)
   workspace.operations.chooseModel(own.id)
-  return { ...workspace, control, id, own, saveModel }
+  return { ...workspace, control, folder: runtime.folders.userData, id, own, saveModel }
 }
 
 test('a retry takes the saved prompt, keeps the finished images and delivers the project', async () => {
@@ -91,4 +93,17 @@ test.each([
   )
   expect(control.requests(REPORT)).toHaveLength(expected.reports)
   expect(state().runtime.project?.status).toBe(expected.status)
+})
+
+test('images that were deleted before their delivery are generated again', async () => {
+  const { control, folder, operations, until } = await openWithOwnModel(1)
+  control.failNext({ ...REPORT, status: 409 })
+  await operations.generateImages()
+  await until(({ toast, localImages }) => toast?.kind === 'error' && localImages.length)
+  rmSync(join(folder, 'OrvantaAI'), { recursive: true })
+  await until(({ localImages }) => localImages.length === 0)
+
+  await operations.generateImages()
+  await until((current) => current.runtime.project?.status === 'delivered')
+  expect(control.requests(MODEL)).toHaveLength(2)
 })

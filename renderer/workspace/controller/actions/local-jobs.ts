@@ -11,6 +11,7 @@ import { lastGeneration } from '../selectors/local-images'
 import { isRetired } from '../selectors/project'
 import type { Workspace } from '../state/workspace'
 import { NO_PENDING_MESSAGES, updateConversation } from '../updates/conversation'
+import { localImagesQuery } from '../updates/project-queries'
 import { refetchRuntime, setOpenProject } from '../updates/query-cache'
 import { showError, showToast } from '../updates/toasts'
 import { trackRequest } from '../updates/track-request'
@@ -56,19 +57,27 @@ function currentOrder(workspace: Workspace, project: Project, { kind }: LocalIma
 
 /** Reports the open project's finished local generation to the service, once. */
 export async function reportFinishedGeneration(workspace: Workspace): Promise<void> {
-  const { store } = workspace
+  const { store, queryClient } = workspace
   const state = store.getState()
   const { project } = state.runtime
   const job = lastGeneration(state.localJobs)
   if (!project || isRetired(state) || project.status === 'delivered') return
   if (job?.status !== 'succeeded' || state.reportedGenerations.includes(job.id)) return
   if (isRequestPending(state, 'reportLocalGenerationComplete')) return
-  store.setState(({ reportedGenerations }) => ({
-    reportedGenerations: [...reportedGenerations, job.id],
-  }))
-  await trackRequest(workspace, 'reportLocalGenerationComplete', project.id, () =>
-    reportLocalGenerationComplete(workspace, project, job),
-  )
+  await trackRequest(workspace, 'reportLocalGenerationComplete', project.id, async () => {
+    // The cached image list can be older than the job list and miss the last image.
+    const { items } = await queryClient
+      .fetchQuery({ ...localImagesQuery(project.id), staleTime: 0 })
+      .catch(() => ({ items: [] }))
+    const saved = new Set(items.map(({ id }) => id))
+    const results = job.items.flatMap((item) => item.results)
+    // The user may have deleted an image, which then has to be generated again.
+    if (!results.every(({ id }) => saved.has(id))) return
+    store.setState(({ reportedGenerations }) => ({
+      reportedGenerations: [...reportedGenerations, job.id],
+    }))
+    await reportLocalGenerationComplete(workspace, project, job)
+  })
 }
 
 async function reportLocalGenerationComplete(

@@ -90,10 +90,10 @@ test.each([
   expect(state().revision).toBeUndefined()
 })
 
-test('each image keeps its own unsent remark and arrows', async () => {
+test('unsent remarks and arrows stay with their image', async () => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'delivered', imageCount: 2 }).project
-  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  const { controller, operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
   const { runtime } = await until((current) => current.runtime.project)
   const [first, second] = runtime.project!.variants!
 
@@ -112,6 +112,16 @@ test('each image keeps its own unsent remark and arrows', async () => {
   expect(state()).toMatchObject({ composerText: '标题大一点', annotations: [] })
   operations.beginVariantRevision(first!)
   expect(state()).toMatchObject({ composerText: '标题大一点', annotations: [ARROW] })
+
+  const other = control.seedProject({ state: 'delivered', imageCount: 1 }).project.id
+  controller.visit(`/agent?project_id=${other}`)
+  expect(state()).toMatchObject({ revision: undefined, composerText: '', annotations: [] })
+  controller.visit(`/agent?project_id=${id}`)
+  expect(state()).toMatchObject({
+    revision: { image: { id: first!.id } },
+    composerText: '标题大一点',
+    annotations: [ARROW],
+  })
 })
 
 test.each([

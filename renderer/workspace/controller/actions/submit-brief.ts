@@ -23,6 +23,7 @@ export async function submitBrief(workspace: Workspace, brief: PendingBrief): Pr
   const key = store.getState().briefKey || newBriefKey()
   const designerId = currentDesignerId(store.getState())
   store.setState({ briefKey: key, briefContent: brief.content })
+  workspace.unsentWork.setState({ brief: EMPTY_BRIEF })
   await trackRequest(workspace, 'submitBrief', NEW_BRIEF, async () => {
     try {
       const runtime = await postBrief(
@@ -63,9 +64,6 @@ function acceptBriefResult(workspace: Workspace, projectId: string): void {
     workspace.navigate(projectPath(projectId))
   }
   closeBriefConversation(workspace)
-  workspace.unsentWork.setState((work) =>
-    work.brief.composerText || work.brief.composerAssets.length > 0 ? work : { brief: EMPTY_BRIEF },
-  )
 }
 
 function closeBriefConversation({ store }: Workspace): void {

@@ -1,5 +1,6 @@
 import { readAgentDraft } from '../../composer/drafts/agent-draft'
 import { clearRecoveryState, readStoredRecoveryState } from '../../composer/drafts/stored-recovery'
+import { briefImageSpec } from '../../home/home-image-spec'
 import { DEFAULT_IMAGE_SPEC } from '../../image-spec/normalize-image-spec'
 import { imageCountState, imageSpecState } from '../state/image-spec-state'
 import { EMPTY_PROJECT_STATE } from '../state/initial-state'
@@ -36,17 +37,19 @@ export function leaveProject({ store }: Workspace): void {
   }))
 }
 
-/** Starts a brief with the home page's draft, which is then sent. */
-function openBrief({ store }: Workspace, path: string): void {
+/** Starts a brief with the draft that the home page has submitted, or else with the unsent one. */
+function openBrief({ store, unsentWork }: Workspace, path: string): void {
   const draft = readAgentDraft()
+  const { brief } = unsentWork.getState()
+  const imageSpec = draft ? draft.imageSpec : briefImageSpec(brief.imageSpec)
   const { briefContent, briefKey } = store.getState()
   store.setState({
     ...(draft && { composerText: draft.brief, composerAssets: draft.assets ?? [] }),
-    designerId: draft?.designerId ?? queryParameter(path, 'designer_id'),
-    ...imageSpecState(draft?.imageSpec ?? DEFAULT_IMAGE_SPEC),
-    imageSpecTouched: Boolean(draft?.imageSpec),
+    designerId: draft?.designerId || queryParameter(path, 'designer_id') || brief.designerId,
+    ...imageSpecState(imageSpec ?? DEFAULT_IMAGE_SPEC),
+    imageSpecTouched: Boolean(imageSpec),
     imageSpecProjectId: NEW_BRIEF,
-    ...imageCountState(draft?.targetImageCount ?? 'auto'),
+    ...imageCountState((draft ? draft.targetImageCount : brief.imageCount) ?? 'auto'),
     shouldSendDraft: Boolean(draft?.brief.trim()),
     // The service would answer another brief under the same key with the first one's project.
     briefKey: !draft || draft.brief === briefContent ? briefKey : '',
