@@ -1,6 +1,7 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { createConnection } from 'node:net'
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../testing/temporary-folder'
 import { lockPath, requestSingleInstance } from './single-instance'
@@ -21,6 +22,26 @@ test('takes over the lock of a killed instance but not of a running one', async 
   expect(locks).toHaveLength(1)
   expect(forwarded).toEqual([['orvanta://a'], ['orvanta://a']])
   locks[0]!.close()
+})
+
+test('a launch does not take over from one that is about to listen', async () => {
+  const folder = temporaryFolder()
+  // Another process pauses between creating its socket and listening on it.
+  const otherLaunch = `
+    const { Pipe } = process.binding('pipe_wrap')
+    const { listen } = Pipe.prototype
+    Pipe.prototype.listen = function (backlog) {
+      console.log('bound')
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500)
+      return listen.call(this, backlog)
+    }
+    const { runnerImport } = await import('vite')
+    const { module } = await runnerImport(${JSON.stringify(join(import.meta.dirname, 'single-instance.ts'))})
+    await module.requestSingleInstance(${JSON.stringify(folder)}, [], () => 'accepted')`
+  const other = spawn(process.execPath, ['--input-type=module', '-e', otherLaunch])
+  onTestFinished(() => void other.kill())
+  await once(other.stdout, 'data')
+  expect(await requestSingleInstance(folder, [], () => 'accepted')).toBeUndefined()
 })
 
 test('takes over from an instance that is exiting', async () => {

@@ -2,12 +2,16 @@ import { createHash } from 'node:crypto'
 import { mkdirSync, rmSync, statSync } from 'node:fs'
 import { createConnection, createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import * as v from 'valibot'
 
 const ArgumentsSchema = v.array(v.string())
 const ATTEMPTS = 5
 const RESPONSE_TIMEOUT_MS = 5000
 const MAX_MESSAGE_LENGTH = 2 ** 20
+const GUARD_RETRY_MS = 10
+const GUARD_TIMEOUT_MS = 3000
+const REMOVE = { recursive: true, force: true }
 
 /** "rejected" means that the first instance is exiting. */
 type ForwardResult = 'accepted' | 'rejected' | 'no-listener'
@@ -23,17 +27,52 @@ export async function requestSingleInstance(
   onSecondInstance: (launchArguments: string[]) => 'accepted' | 'rejected',
 ): Promise<Server | undefined> {
   const path = lockPath(userData)
+  let staleSocket: bigint | undefined
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
-    const server = await listen(path, onSecondInstance)
+    const server = await exclusively(path, () => {
+      // Remove a killed instance's socket, unless another launch has already replaced it.
+      if (staleSocket && staleSocket === socketCreatedAt(path)) rmSync(path, { force: true })
+      return listen(path, onSecondInstance)
+    })
     if (server) return server
     const found = socketCreatedAt(path)
     const result = await forwardArguments(path, launchArguments)
     if (result === 'accepted') return undefined
-    // Remove a killed instance's socket, unless another launch has already replaced it.
-    const isStale = result === 'no-listener' && found !== undefined
-    if (isStale && found === socketCreatedAt(path)) rmSync(path, { force: true })
+    staleSocket = result === 'no-listener' ? found : undefined
   }
   throw new Error(`${path} could not be locked.`)
+}
+
+/**
+ * Runs the action while no other launch runs one. Otherwise two launches could replace the same
+ * stale socket, or mistake one that does not listen yet for a stale one.
+ */
+async function exclusively<Result>(path: string, action: () => Promise<Result>): Promise<Result> {
+  // A killed instance leaves no named pipe behind.
+  if (process.platform === 'win32') return action()
+  const guard = `${path}.guard`
+  const startedAt = performance.now()
+  while (!createFolder(guard)) {
+    // The action takes milliseconds, so the launch that created the folder was killed.
+    if (performance.now() - startedAt > GUARD_TIMEOUT_MS) rmSync(guard, REMOVE)
+    else await delay(GUARD_RETRY_MS)
+  }
+  try {
+    return await action()
+  } finally {
+    rmSync(guard, REMOVE)
+  }
+}
+
+/** Returns false if the folder exists. */
+function createFolder(path: string): boolean {
+  try {
+    mkdirSync(path)
+    return true
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false
+    throw error
+  }
 }
 
 export function lockPath(userData: string): string {
