@@ -165,7 +165,7 @@ test('an untrusted page receives no pushes', async () => {
 
   release()
   await expect
-    .poll(() => readFileSync(join(application.userData, 'local-image-jobs.json'), 'utf8'))
+    .poll(() => readFileSync(join(application.userData, 'settled-image-jobs.jsonl'), 'utf8'))
     .toContain('succeeded')
 
   // Messages arrive in order, so a push about the finished job would precede this response.

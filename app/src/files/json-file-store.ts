@@ -21,13 +21,8 @@ export function createJsonFileStore(filePath: string): JsonFileStore {
  * aside, so that the next write does not destroy data that could still be recovered.
  */
 export function readJsonFile(filePath: string): JsonObject | undefined {
-  let text: string
-  try {
-    text = readFileSync(filePath, 'utf8')
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') setAside(filePath)
-    return undefined
-  }
+  const text = readStoreFile(filePath)
+  if (text === undefined) return undefined
   const value = parseJson(text)
   if (isJsonObject(value)) return value
   setAside(filePath)
@@ -58,7 +53,17 @@ export function writeJsonFile(filePath: string, value: unknown): void {
   writeStoreFile(filePath, `${JSON.stringify(value, null, 2)}\n`)
 }
 
-function setAside(filePath: string): boolean {
+/** The file's text, or undefined if there is no file. An unreadable file is set aside. */
+export function readStoreFile(filePath: string): string | undefined {
+  try {
+    return readFileSync(filePath, 'utf8')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') setAside(filePath)
+    return undefined
+  }
+}
+
+export function setAside(filePath: string): boolean {
   const backup = `${filePath}.unreadable-${new Date().toISOString().replace(/[:.]/g, '-')}`
   try {
     renameSync(filePath, backup)

@@ -5,7 +5,8 @@ import { join } from 'node:path'
 import * as v from 'valibot'
 import type { LocalGeneration } from '../../../../contract/local-images'
 import { hasImageSignature } from '../../files/image-signature'
-import { readRecordFile, writeJsonFile } from '../../files/json-file-store'
+import { readRecordFile } from '../../files/json-file-store'
+import { appendRecords, readRecordLog } from '../../files/record-log'
 import { writeFileAtomic } from '../../files/write-atomic'
 import { imageBufferSize } from '../../image-requests/image-buffer-size'
 import type { ImageArtifact } from '../../image-requests/model-response'
@@ -48,8 +49,15 @@ export function createSavedImageStore(folders: {
   userDataFolder: string
   picturesFolder: Promise<string>
 }): SavedImageStore {
-  const storePath = join(folders.userDataFolder, 'local-generations.json')
-  const { records } = readRecordFile(storePath, 'items', RecordSchema)
+  const logPath = join(folders.userDataFolder, 'local-generations.jsonl')
+  // Earlier versions kept the records, newest first, in a JSON file.
+  const oldStorePath = join(folders.userDataFolder, 'local-generations.json')
+  const records = [
+    ...readRecordLog(logPath, RecordSchema).reverse(),
+    ...readRecordFile(oldStorePath, 'items', RecordSchema).records,
+  ]
+  /** The records that a full disk kept out of the log. */
+  const unsaved: LocalGenerationRecord[] = []
   const cleanup = folders.picturesFolder.then(removePartialImages)
   const byTaskItem = new Map<string, LocalGenerationRecord[]>()
   for (const record of records.toReversed()) indexByTask(record)
@@ -87,7 +95,9 @@ export function createSavedImageStore(folders: {
       }
       records.unshift(record)
       indexByTask(record)
-      writeJsonFile(storePath, { items: records })
+      unsaved.push(record)
+      appendRecords(logPath, unsaved)
+      unsaved.length = 0
       return publicLocalGeneration(record)
     },
 

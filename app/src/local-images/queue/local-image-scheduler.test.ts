@@ -1,4 +1,12 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { LocalGeneration, LocalImageRequest } from '../../../../contract/local-images'
@@ -232,6 +240,48 @@ test('no request is made for an item whose start could not be written', async ()
   expect(() => scheduler.submit({ prompts: ['2'] }, 'revision')).toThrow('客户端正在退出')
   await new Promise(setImmediate)
   expect(execute).not.toHaveBeenCalled()
+})
+
+test('settled jobs leave the queue file and are restored in order after a crash', async () => {
+  const folder = temporaryFolder()
+  const filePath = join(folder, 'jobs.json')
+  const stored = () => JSON.parse(readFileSync(filePath, 'utf8')).jobs
+  const { scheduler, running, expectRunning } = openQueue({ filePath })
+  scheduler.setActor(ANNA, atMost(3))
+  const jobs = ['1', '2', '3'].map((prompt) =>
+    scheduler.submit({ prompts: [prompt] }, 'prompt_regeneration'),
+  )
+  await expectRunning('1', '2')
+  running.get('1')!.finish()
+  running.get('2')!.fail(new DefiniteFailure('rejected'))
+  await expectRunning('3')
+  expect(stored()).toMatchObject([{ id: jobs[2]!.id }])
+  scheduler.resume({ jobId: jobs[1]!.id }, { retry: true })
+  await expectRunning('2', '3')
+
+  // The crash also interrupts an append.
+  appendFileSync(join(folder, 'settled-image-jobs.jsonl'), '\n{"id":"')
+  vi.spyOn(console, 'error').mockReturnValue()
+  const restored = openQueue({ filePath }).scheduler.list()
+  expect(restored.map(({ id }) => id)).toEqual(jobs.map(({ id }) => id))
+  expect(restored.map(({ status }) => status)).toEqual([
+    'succeeded',
+    'outcome_unknown',
+    'outcome_unknown',
+  ])
+  expect(stored()).toEqual([])
+})
+
+test('verifying the same user again writes nothing', () => {
+  const filePath = join(temporaryFolder(), 'jobs.json')
+  const { scheduler } = openQueue({ filePath })
+  scheduler.setActor(ANNA, atMost(2))
+  rmSync(filePath)
+  scheduler.setActor(ANNA)
+  scheduler.setActor(ANNA, atMost(2))
+  expect(existsSync(filePath)).toBe(false)
+  scheduler.setActor(ANNA, atMost(3))
+  expect(existsSync(filePath)).toBe(true)
 })
 
 test.each(['{"jobs":[', '{"jobs":{"1":{}}}', '{"jobs":[{"id":"1","items":7}]}'])(

@@ -9,7 +9,6 @@ import type {
   LocalImageRequest,
   ResumedImageJob,
 } from '../../../../contract/local-images'
-import { writeStoreFile } from '../../files/write-atomic'
 import type { ImageModelProfileRecord } from '../../schemas/image-model-profile'
 import { userErrorMessage } from '../../user-error-message'
 import { readPolicy, userLimit } from './concurrency-policy'
@@ -23,9 +22,9 @@ import {
   type LocalImageJobItem,
   type LocalImageJobRecord,
   type LocalImageSchedulerState,
-  loadQueue,
   ownerKey,
 } from './queue-records'
+import { openQueueStore, type QueueStore } from './queue-store'
 import { type Requeue, requeueItems } from './requeue-items'
 import type { LocalImageSchedulerOptions } from './scheduler-options'
 import { isFinal, settleAfterRestart, settleFailure, settleSuccess } from './settle-item'
@@ -47,8 +46,10 @@ export class LocalImageScheduler extends EventEmitter<{
   changed: [job: LocalImageJob, owner: string]
 }> {
   readonly #options: LocalImageSchedulerOptions
+  readonly #store: QueueStore
   readonly #state: LocalImageSchedulerState
   readonly #inputImages: InputImages | undefined
+  #isSaved = true
   #isStopped = false
 
   constructor(options: LocalImageSchedulerOptions) {
@@ -57,7 +58,8 @@ export class LocalImageScheduler extends EventEmitter<{
     this.setMaxListeners(0)
     this.#options = options
     const { filePath } = options
-    this.#state = loadQueue(filePath)
+    this.#store = openQueueStore(filePath)
+    this.#state = this.#store.state
     this.#inputImages =
       filePath === undefined
         ? undefined
@@ -94,10 +96,16 @@ export class LocalImageScheduler extends EventEmitter<{
     }
     for (const job of new Set(paused.map(({ job }) => job))) this.#emitChanged(job)
 
+    const { lastActor, policies } = this.#state
+    const verified = readPolicy(policy, this.#now())
+    // The identity is verified every minute. The time alone is only saved with the next change.
+    const isChanged =
+      paused.length > 0 ||
+      owner !== (lastActor ? ownerKey(lastActor) : undefined) ||
+      (owner && verified && policies[owner]?.limit !== verified.limit)
     this.#state.lastActor = actor ?? null
-    const limit = readPolicy(policy, this.#now())
-    if (owner && limit) this.#state.policies[owner] = limit
-    this.#persist()
+    if (owner && verified) policies[owner] = verified
+    if (isChanged || !this.#isSaved) this.#persist()
     this.pump()
   }
 
@@ -277,7 +285,7 @@ export class LocalImageScheduler extends EventEmitter<{
 
   #changed(job: LocalImageJobRecord): void {
     job.updatedAt = this.#timestamp()
-    this.#persist()
+    this.#persist(job)
     this.#emitChanged(job)
   }
 
@@ -285,9 +293,10 @@ export class LocalImageScheduler extends EventEmitter<{
     this.emit('changed', publicJob(job), job.owner)
   }
 
-  #persist(): void {
-    const { filePath } = this.#options
-    if (filePath) writeStoreFile(filePath, JSON.stringify(this.#state))
+  #persist(changed?: LocalImageJobRecord): void {
+    this.#isSaved = false
+    this.#store.save(changed)
+    this.#isSaved = true
   }
 
   /** The items come out in sequence order, since jobs are kept in submission order. */

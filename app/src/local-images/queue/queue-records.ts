@@ -1,5 +1,4 @@
 import * as v from 'valibot'
-import { readRecordFile } from '../../files/json-file-store'
 import {
   ImageKindSchema,
   LocalGenerationSchema,
@@ -37,7 +36,7 @@ const ItemSchema = v.looseObject({
   error: optionalField(v.string()),
 })
 
-const JobSchema = v.looseObject({
+export const JobSchema = v.looseObject({
   id: v.string(),
   owner: v.string(),
   ...ActorSchema.entries,
@@ -57,7 +56,7 @@ const PolicySchema = v.object({
   version: v.optional(v.unknown()),
 })
 
-const QueueSettingsSchema = v.object({
+export const QueueSettingsSchema = v.object({
   /** The policies are indexed by owner key. */
   policies: v.fallback(v.record(v.string(), PolicySchema), () => ({})),
   /** The last item sequence number assigned. */
@@ -73,7 +72,6 @@ export type LocalImageJobRecord = v.InferOutput<typeof JobSchema>
 /** A user's concurrency limit. Its timestamps are in epoch milliseconds. */
 export type UserConcurrencyPolicy = v.InferOutput<typeof PolicySchema>
 
-/** The content of the queue file. */
 export interface LocalImageSchedulerState extends v.InferOutput<typeof QueueSettingsSchema> {
   /** The jobs are kept in submission order. */
   jobs: LocalImageJobRecord[]
@@ -81,9 +79,4 @@ export interface LocalImageSchedulerState extends v.InferOutput<typeof QueueSett
 
 export function ownerKey({ apiOrigin, userId }: LocalImageActor): string {
   return `${apiOrigin}|${userId}`
-}
-
-export function loadQueue(filePath: string | undefined): LocalImageSchedulerState {
-  const file = filePath === undefined ? undefined : readRecordFile(filePath, 'jobs', JobSchema)
-  return { jobs: file?.records ?? [], ...v.parse(QueueSettingsSchema, file?.content ?? {}) }
 }
