@@ -33,7 +33,9 @@ test('a project is renamed in its row', async () => {
   await expect.poll(() => sent().length).toBe(1)
   await expect.poll(() => field().isEnabled()).toBe(true)
   await page.getByRole('button', { name: '保存项目名称' }).click()
-  await page.getByRole('link', { name: /^柿柿如意/ }).waitFor()
+  const link = page.getByRole('link', { name: /^柿柿如意/ })
+  await expect.poll(() => link.evaluate((it) => it === document.activeElement)).toBe(true)
+  expect(await page.getByRole('alert').count()).toBe(0)
   expect(sent().map(({ body }) => body)).toEqual([{ name: '柿柿如意' }, { name: '柿柿如意' }])
 
   await edit().click()

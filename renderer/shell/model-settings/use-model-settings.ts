@@ -84,7 +84,11 @@ export function useModelSettings() {
   const showError = (error: unknown) =>
     setToast({ kind: 'error', message: errorMessageText(error) })
   const showTestError = (error: unknown) => setResult({ ok: false, text: errorMessageText(error) })
-  const saveForm = (saved: ProfileForm) => desktopClient.models.save(profileInputFromForm(saved))
+  const closeToast = () => setToast(null)
+  const saveForm = (saved: ProfileForm) => {
+    closeToast()
+    return desktopClient.models.save(profileInputFromForm(saved))
+  }
 
   const add = useMutation({
     mutationFn: () => saveForm(NEW_PROFILE),
@@ -145,7 +149,10 @@ export function useModelSettings() {
   })
 
   const remove = useMutation({
-    mutationFn: (profileId: string) => desktopClient.models.delete(profileId),
+    mutationFn(profileId: string) {
+      closeToast()
+      return desktopClient.models.delete(profileId)
+    },
     onSuccess(list, profileId) {
       queryClient.setQueryData(imageModelProfilesQuery.queryKey, list)
       const [next] = list.profiles
@@ -168,7 +175,7 @@ export function useModelSettings() {
       setEditing((current) => ({ ...current, isKeyVisible: !current.isKeyVisible })),
     result,
     toast,
-    closeToast: () => setToast(null),
+    closeToast,
     add,
     save,
     enable,

@@ -35,6 +35,7 @@ export function DesktopSidebar({ hidden }: { hidden: boolean }) {
   const path = useLocationPath()
   const showError = (error: unknown) =>
     setToast({ kind: 'error', message: errorMessageText(error) })
+  const closeToast = () => setToast(null)
   const update = useClientUpdate(path, showError)
   usePrepareInstall(path)
 
@@ -50,10 +51,10 @@ export function DesktopSidebar({ hidden }: { hidden: boolean }) {
           <SidebarLink icon={Layers} to="/home/tools/layer-editor" label="图层编辑" />
           <SidebarLink icon={SlidersHorizontal} to="/models" label="模型配置" />
         </nav>
-        <SidebarProjects onError={showError} />
+        <SidebarProjects onError={showError} onRenameEnd={closeToast} />
       </div>
       <SidebarAccount update={update} onError={showError} />
-      <InlineToast toast={toast} onClose={() => setToast(null)} />
+      <InlineToast toast={toast} onClose={closeToast} />
       {update.state.required && update.state.targetVersion && <RequiredUpdate update={update} />}
     </aside>
   )

@@ -1,5 +1,5 @@
 import { Check, Folder, FolderOpen, Layers2, Pencil } from 'lucide-react'
-import { type KeyboardEvent, type Ref, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type Ref, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { layerProjectPath, projectPath } from '../../../api/page-paths'
 import type { Project } from '../../../api/records/project'
 import { WaitingDot } from '../../../ui/feedback/waiting-dot'
@@ -13,23 +13,28 @@ import { useRenameProject } from './use-rename-project'
 
 const PROJECT_NAME_MAX_LENGTH = 32
 
-interface SidebarProjectItemProps {
+export interface SidebarProjectItemProps {
   project: Project
   current: boolean
   onError: (error: unknown) => void
+  /** The user has renamed the project or given up, so an earlier error is outdated. */
+  onRenameEnd: () => void
 }
 
-export function SidebarProjectItem({ project, current, onError }: SidebarProjectItemProps) {
+export function SidebarProjectItem(props: SidebarProjectItemProps) {
+  const { project, current, onError } = props
   const [draft, setDraft] = useState<string>()
   const rename = useRenameProject(project.id, onError)
   const name = project.name || project.brief_summary || ''
   const editing = draft !== undefined
   const link = useRef<HTMLButtonElement>(null)
 
-  // The focus is lost with the text field.
+  const endRename = useEffectEvent(props.onRenameEnd)
   useEffect(() => {
     if (!editing) return
     return () => {
+      endRename()
+      // The focus is lost with the text field.
       if (document.activeElement === document.body) link.current?.focus()
     }
   }, [editing])

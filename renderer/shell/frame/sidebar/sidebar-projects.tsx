@@ -2,9 +2,11 @@ import { useLocation } from 'react-router'
 import { useCurrentUser } from '../../../api/queries/current-user'
 import { uniqueProjects, useProjectList } from '../../../api/queries/project-list'
 import { currentProjectId } from './current-project-id'
-import { SidebarProjectItem } from './sidebar-project-item'
+import { SidebarProjectItem, type SidebarProjectItemProps } from './sidebar-project-item'
 
-export function SidebarProjects({ onError }: { onError: (error: unknown) => void }) {
+type SidebarProjectsProps = Pick<SidebarProjectItemProps, 'onError' | 'onRenameEnd'>
+
+export function SidebarProjects(props: SidebarProjectsProps) {
   const user = useCurrentUser()
   const list = useProjectList(Boolean(user.data))
   const location = useLocation()
@@ -18,10 +20,10 @@ export function SidebarProjects({ onError }: { onError: (error: unknown) => void
       <ul>
         {projects.map((project) => (
           <SidebarProjectItem
+            {...props}
             key={project.id}
             project={project}
             current={project.id === currentId}
-            onError={onError}
           />
         ))}
       </ul>
