@@ -9,7 +9,7 @@ import { ASPECT_RATIO_OPTIONS } from '../../image-spec/aspect-ratios'
 import { readStoredJson } from './stored-json'
 import { EMPTY_BRIEF, EMPTY_PROJECT_DRAFT, type ProjectDraft, type UnsentWork } from './unsent-work'
 
-const KEY = 'orvanta.desktop.unsent-work'
+const KEY_PREFIX = 'orvanta.desktop.unsent-work.'
 
 const ComposerEntries = {
   composerText: v.fallback(v.string(), ''),
@@ -74,7 +74,6 @@ const ProjectSchema = v.pipe(
 )
 
 const StoredSchema = v.object({
-  userId: v.string(),
   brief: v.fallback(v.optional(BriefSchema), undefined),
   projects: v.fallback(v.record(v.string(), ProjectSchema), () => ({})),
 })
@@ -86,15 +85,15 @@ export interface UnsentWorkStore extends StoreApi<UnsentWork> {
 
 /** Keeps one user's unsent work in local storage, so that it survives a reload and a restart. */
 export function createUnsentWorkStore(userId: string): UnsentWorkStore {
-  const stored = readStoredJson(() => localStorage.getItem(KEY), StoredSchema)
-  const own = stored?.userId === userId ? stored : undefined
+  const key = KEY_PREFIX + userId
+  const stored = readStoredJson(() => localStorage.getItem(key), StoredSchema)
   const store = createStore<UnsentWork>(() => ({
-    brief: own?.brief ?? EMPTY_BRIEF,
-    projects: own?.projects ?? {},
+    brief: stored?.brief ?? EMPTY_BRIEF,
+    projects: stored?.projects ?? {},
   }))
   const stopSaving = store.subscribe((work) => {
     try {
-      localStorage.setItem(KEY, JSON.stringify({ userId, ...work }))
+      localStorage.setItem(key, JSON.stringify(work))
     } catch (error) {
       // Storage is full or disabled; the work is still kept until the page reloads.
       console.warn('Unsent work could not be stored.', error)
@@ -104,7 +103,7 @@ export function createUnsentWorkStore(userId: string): UnsentWorkStore {
     ...store,
     discard() {
       stopSaving()
-      localStorage.removeItem(KEY)
+      localStorage.removeItem(key)
     },
   }
 }

@@ -20,6 +20,7 @@ import { generationRequest } from './local-generation'
 import { selectedProfileId } from './local-request'
 
 const REPEAT_AFTER_MS = 3_000
+const REPORT_FAILED = '本机图片已生成，但项目状态同步失败：'
 
 export async function runLocalJobAction(
   workspace: Workspace,
@@ -92,33 +93,44 @@ async function reportLocalGenerationComplete(
         '这批图片由旧版客户端生成，任务未记录方案版本；图片仍保存在本机，当前项目无法自动同步交付状态。请先下载保存图片。',
       )
     }
-    const response = await repeatWhileDisconnected(workspace, () =>
-      postLocalCompletion(project.id, {
-        imageCount: Math.max(1, images.length),
-        manifestSha256: workflowManifestSha256,
-        profileName: images[0]?.profileName ?? '',
-        modelId: images[0]?.modelId ?? '',
-      }),
+    const response = await repeatWhileDisconnected(
+      workspace,
+      () =>
+        postLocalCompletion(project.id, {
+          imageCount: Math.max(1, images.length),
+          manifestSha256: workflowManifestSha256,
+          profileName: images[0]?.profileName ?? '',
+          modelId: images[0]?.modelId ?? '',
+        }),
+      (error) => showError(workspace, error, REPORT_FAILED),
     )
     setOpenProject(workspace, response.project)
     showToast(workspace, 'success', '本机图片已生成并保存到本地。')
   } catch (error) {
-    showError(workspace, error, '本机图片已生成，但项目状态同步失败：')
+    showError(workspace, error, REPORT_FAILED)
     // The project may have changed, in which case its images can be generated anew.
     void refetchRuntime(workspace, project.id)
   }
   updateConversation(workspace, project.id, NO_PENDING_MESSAGES)
 }
 
-/** Repeats the request until the service responds; an error response is final. */
+/**
+ * Repeats the request until the service responds; an error response is final. `onDisconnect` is
+ * called for the first failure only.
+ */
 function repeatWhileDisconnected<Result>(
   { queryClient }: Workspace,
   send: () => Promise<Result>,
+  onDisconnect: (error: unknown) => void,
 ): Promise<Result> {
   const mutation = queryClient.getMutationCache().build(queryClient, {
     networkMode: 'always',
     mutationFn: send,
-    retry: (_, error) => isConnectionFailure(error),
+    retry(failureCount, error) {
+      const isDisconnected = isConnectionFailure(error)
+      if (isDisconnected && failureCount === 0) onDisconnect(error)
+      return isDisconnected
+    },
     retryDelay: REPEAT_AFTER_MS,
   })
   return mutation.execute(undefined)

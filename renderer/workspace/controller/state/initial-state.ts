@@ -13,6 +13,7 @@ export const EMPTY_PROJECT_STATE = {
   localJobs: [],
   localImages: [],
   appliedProject: undefined,
+  imageSpecTouched: false,
   reportedGenerations: [],
 } as const satisfies Partial<WorkspaceState>
 
@@ -32,7 +33,6 @@ export const INITIAL_STATE: WorkspaceState = {
   designerId: '',
   modelChoice: SERVER_MODEL,
   ...imageSpecState(DEFAULT_IMAGE_SPEC),
-  imageSpecTouched: false,
   imageSpecProjectId: '',
   imageCount: 'auto',
   lastManualCount: 1,
