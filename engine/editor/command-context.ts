@@ -14,6 +14,7 @@ import type { CanvasRenderer } from '../render/renderer/canvas-renderer'
 import type { TextEditor } from '../render/text/editing/text-editor'
 import type { DerivedChangeRecorder } from './derived-change-recorder'
 import type { EditorEvents } from './editor-events'
+import type { InstanceEdits } from './instance-edits'
 
 /** Fetches, by hash, the images that pasted .fig content refers to. */
 export type ClipboardImageResolver = (
@@ -44,7 +45,9 @@ interface PageSession {
 
 interface ComponentSyncState {
   /** The nodes that changed since the last sync. */
-  readonly pendingIds: Set<NodeId>
+  readonly changedIds: Set<NodeId>
+  /** The nodes created since then. */
+  readonly createdIds: Set<NodeId>
   isQueued: boolean
   isRunning: boolean
   isPaused: boolean
@@ -93,6 +96,7 @@ export interface EditorCommandContext {
   readonly canvases: CanvasRegistry
   readonly pages: PageSession
   readonly componentSync: ComponentSyncState
+  readonly instanceEdits: InstanceEdits
   readonly derivedChanges: DerivedChangeRecorder
   nudgeRun: NudgeRun | null
   textEditSnapshot: TextEditSnapshot | null

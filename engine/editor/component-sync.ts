@@ -1,76 +1,46 @@
-import { closestNode } from '../document/graph/traversal'
+import { parentOf } from '../document/geometry/node-transform'
+import { takesSpace } from '../document/graph/flow-children'
+import { followsComponent, ownerOfContent } from '../document/graph/instance-links'
+import { syncInstance } from '../document/graph/sync-instances'
+import { childrenOf, closestNode, existingNodes } from '../document/graph/traversal'
 import type { NodeId } from '../document/records/node-id'
-import type { NodeLookup } from '../document/records/scene-node'
+import type { NodeChanges, SceneNode } from '../document/records/scene-node'
 import type { EditorCommandContext } from './command-context'
+import { withTextAutoResize } from './commands/nodes/text-auto-resize'
 import { invalidateRendererCaches } from './renderer-caches'
 
-function componentsAround(graph: NodeLookup, ids: readonly NodeId[]): Set<NodeId> {
-  return new Set(
-    ids.flatMap((id) => closestNode(graph, id, (node) => node.type === 'COMPONENT')?.id ?? []),
-  )
-}
-
-/** Syncs the component's instances, then repeats for each outer component that the sync changed. */
-function syncOutward(
+/** Syncs the instances that the change of a node may concern, once for each call stack. */
+export function scheduleComponentSync(
   context: EditorCommandContext,
-  componentId: NodeId,
-  innerIds: readonly NodeId[] = [],
+  id: NodeId,
+  changes: NodeChanges = {},
 ): void {
-  // Pasting can nest two components in each other.
-  if (innerIds.includes(componentId)) return
-  const { graph, derivedChanges } = context
-  const changedIds: NodeId[] = []
-  const unsubscribe = graph.onNodeEvents({
-    created({ id }) {
-      derivedChanges.pending.copyIds.add(id)
-      changedIds.push(id)
-    },
-  })
-  try {
-    const synced = graph.syncInstances(componentId, (node, fields) =>
-      derivedChanges.keepValues(node, fields),
-    )
-    for (const [id, changes] of synced) {
-      invalidateRendererCaches(context.canvases.renderers, id, changes, true)
-      changedIds.push(id)
-    }
-  } finally {
-    unsubscribe()
-  }
-  if (changedIds.length > 0) derivedChanges.pending.componentIds.add(componentId)
-  for (const outerId of componentsAround(graph, changedIds))
-    syncOutward(context, outerId, [...innerIds, componentId])
+  const { graph, componentSync: sync, derivedChanges } = context
+  const { isApplyingLayout } = graph
+  // What a sync writes and creates must not schedule another one, but the layout after it may
+  // resize the parents of constrained layers.
+  if (sync.isRunning && !isApplyingLayout) return
+  const node = graph.getNode(id)
+  if (!node) return
+  const isImporting = graph.sourceMetadataPreservationDepth > 0 && !derivedChanges.isReplaying
+  const isInInstance = ownerOfContent(graph, node) !== undefined
+  if (isImporting && isInInstance) return
+  // An instance has a layout of its own, so its boxes needn't equal those of the component.
+  if (!(isApplyingLayout && isInInstance)) sync.changedIds.add(id)
+  for (const child of dependentChildren(context, node, changes)) sync.changedIds.add(child.id)
+  queueSync(context)
 }
 
-function syncComponentsAround(context: EditorCommandContext, changedIds: readonly NodeId[]): void {
-  const componentIds = componentsAround(context.graph, changedIds)
-  if (componentIds.size === 0) return
-  for (const componentId of componentIds) syncOutward(context, componentId)
-  context.runLayoutForNode(context.graph.rootId)
-  context.requestRender()
+/** Syncs the instances of the components around a new node. */
+export function scheduleSyncOfNewNode(context: EditorCommandContext, id: NodeId): void {
+  if (context.componentSync.isRunning) return
+  context.componentSync.createdIds.add(id)
+  queueSync(context)
 }
 
-function flushComponentSync(context: EditorCommandContext): void {
-  const sync = context.componentSync
-  sync.isRunning = true
-  try {
-    if (sync.isPaused) return
-    const changedIds = [...sync.pendingIds]
-    sync.pendingIds.clear()
-    syncComponentsAround(context, changedIds)
-  } finally {
-    sync.isRunning = false
-    context.derivedChanges.settle()
-  }
-}
-
-/** All changes of one call stack lead to one sync per component. */
-export function scheduleComponentSync(context: EditorCommandContext, changedId: NodeId): void {
-  const sync = context.componentSync
-  // The nodes that a sync creates or lays out must not schedule another one.
-  if (sync.isRunning || context.derivedChanges.isSyncSuspended) return
-  sync.pendingIds.add(changedId)
-  if (sync.isQueued) return
+function queueSync(context: EditorCommandContext): void {
+  const { componentSync: sync } = context
+  if (sync.isQueued || sync.isRunning) return
   sync.isQueued = true
   queueMicrotask(() => {
     sync.isQueued = false
@@ -78,10 +48,79 @@ export function scheduleComponentSync(context: EditorCommandContext, changedId: 
   })
 }
 
+/** The children whose boxes follow the changed size or layout of their parent. */
+function dependentChildren(
+  { graph }: EditorCommandContext,
+  node: SceneNode,
+  changes: NodeChanges,
+): SceneNode[] {
+  if ('layoutMode' in changes) return childrenOf(graph, node.id)
+  if (!('width' in changes || 'height' in changes)) return []
+  const children = childrenOf(graph, node.id)
+  return node.layoutMode === 'NONE' ? children : children.filter((child) => !takesSpace(child))
+}
+
+/** Also records the edits made in instances, which undo entries and copies of a node rely on. */
+function flushComponentSync(context: EditorCommandContext): void {
+  const { graph, componentSync: sync, derivedChanges } = context
+  context.instanceEdits.record(graph)
+  sync.isRunning = true
+  try {
+    while (!sync.isPaused && sync.changedIds.size + sync.createdIds.size > 0) syncAround(context)
+  } finally {
+    sync.isRunning = false
+    derivedChanges.settle()
+  }
+}
+
+/** Syncs from inner components outward, then lays out what changed. */
+function syncAround(context: EditorCommandContext): void {
+  const { graph, componentSync: sync } = context
+  let hasChanged = false
+  while (sync.changedIds.size + sync.createdIds.size > 0) {
+    for (const [id, changes] of syncOnce(context)) {
+      hasChanged = true
+      invalidateRendererCaches(context.canvases.renderers, id, changes, true)
+      if (closestNode(graph, id, ({ type }) => type === 'COMPONENT')) sync.changedIds.add(id)
+    }
+  }
+  if (!hasChanged) return
+  context.runLayoutForNode(graph.rootId)
+  context.requestRender()
+}
+
+function syncOnce({ graph, componentSync: sync }: EditorCommandContext) {
+  const changedIds = new Set(sync.changedIds)
+  const createdIds = new Set(sync.createdIds)
+  sync.changedIds.clear()
+  sync.createdIds.clear()
+  const aroundIds = new Set<NodeId>()
+  const componentIds = new Set<NodeId>()
+  const instances = new Set<SceneNode>()
+  for (const ids of [changedIds, createdIds]) {
+    for (const changed of existingNodes(graph, ids)) {
+      let node: SceneNode | undefined = changed
+      for (; node && !aroundIds.has(node.id); node = parentOf(node, graph)) {
+        aroundIds.add(node.id)
+        if (node.type === 'COMPONENT') componentIds.add(node.id)
+        // A new node in an instance, such as the instance's own content, is complete.
+        if (ids === changedIds && followsComponent(graph, node)) instances.add(node)
+      }
+    }
+  }
+  const options = { changedIds, aroundIds, fitText: withTextAutoResize }
+  const results = [...componentIds].map((id) => graph.syncInstances(id, options))
+  for (const instance of instances) {
+    if (!componentIds.has(instance.componentId ?? '') && graph.getNode(instance.id))
+      results.push(syncInstance(graph, instance, options))
+  }
+  return results.flatMap((changes) => [...changes])
+}
+
 /**
- * Pausing keeps nodes that may still be discarded out of the instances, since a sync never removes
- * copies. Resuming syncs at once, so that the copies join the latest undo entry even when an undo
- * or another edit follows in the same call stack.
+ * Pausing keeps nodes that may still be discarded out of the instances. Resuming syncs at once, so
+ * that the copies join the latest undo entry even when an undo or another edit follows in the same
+ * call stack.
  */
 export function setComponentSyncPaused(context: EditorCommandContext, isPaused: boolean): void {
   context.componentSync.isPaused = isPaused

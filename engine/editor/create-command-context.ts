@@ -13,6 +13,7 @@ import { withDerivedChanges } from './commands/history/derived-changes-entry'
 import { DerivedChangeRecorder } from './derived-change-recorder'
 import type { EditorEvents } from './editor-events'
 import { bridgeGraphEvents } from './graph-bridge'
+import { InstanceEdits } from './instance-edits'
 
 export interface EditorOptions {
   graph?: SceneGraph
@@ -58,7 +59,14 @@ export function createCommandContext(
     }),
     canvases: { library: null, renderers: new Set(), current: null, textEditor: null },
     pages: { viewports: new Map(), switchToken: 0, resetEpoch: 0, populationClient: null },
-    componentSync: { pendingIds: new Set(), isQueued: false, isRunning: false, isPaused: false },
+    componentSync: {
+      changedIds: new Set(),
+      createdIds: new Set(),
+      isQueued: false,
+      isRunning: false,
+      isPaused: false,
+    },
+    instanceEdits: new InstanceEdits(),
     derivedChanges: new DerivedChangeRecorder(),
     nudgeRun: null,
     textEditSnapshot: null,

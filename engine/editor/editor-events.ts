@@ -6,7 +6,10 @@ import type { EditorState, EditorTool, Viewport } from '../document/records/stat
 type RenderVersions = Pick<EditorState, 'renderVersion' | 'sceneVersion'>
 
 /** All events are synchronous. The graph's preview updates are not forwarded. */
-export interface EditorEvents extends Omit<NodeEvents, 'node:previewUpdated'> {
+export interface EditorEvents
+  extends Pick<NodeEvents, 'node:created' | 'node:updated' | 'node:reparented'> {
+  'node:deleted': [id: NodeId]
+  'node:reordered': [id: NodeId, parentId: NodeId, index: number]
   'render:requested': [versions: RenderVersions]
   'repaint:requested': [versions: RenderVersions]
   'selection:changed': [ids: NodeId[], oldIds: NodeId[]]

@@ -1,29 +1,44 @@
 import type { Unsubscribe } from '../document/records/emitter'
 import type { NodeId } from '../document/records/node-id'
 import { keysOf } from '../document/records/plain-data'
+import type { NodeChanges } from '../document/records/scene-node'
 import type { EditorCommandContext } from './command-context'
-import { scheduleComponentSync } from './component-sync'
+import { scheduleComponentSync, scheduleSyncOfNewNode } from './component-sync'
 import { invalidateRendererCaches } from './renderer-caches'
 
 /**
  * Turns the graph's node events into cache invalidation, editor events, instance syncs and renders.
  */
 export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
+  const { graph, componentSync, derivedChanges, instanceEdits } = context
   const { renderers } = context.canvases
 
-  function afterChange(id: NodeId): void {
-    scheduleComponentSync(context, id)
+  function afterChange(id: NodeId | null, changes?: NodeChanges): void {
+    if (id !== null) scheduleComponentSync(context, id, changes)
     context.requestRender()
   }
 
-  return context.graph.onNodeEvents({
+  function afterMove(id: NodeId, oldParentId: NodeId | null): void {
+    if (isEdit()) instanceEdits.addMove(graph, id, oldParentId)
+    if (oldParentId !== null) scheduleComponentSync(context, oldParentId)
+    afterChange(id)
+  }
+
+  /** Whether the user made the change, and not the layout, a sync or an import. */
+  function isEdit(): boolean {
+    const isQuiet = graph.isApplyingLayout || graph.sourceMetadataPreservationDepth > 0
+    return !isQuiet && !componentSync.isRunning
+  }
+
+  return graph.onNodeEvents({
     updated(id, changes) {
       invalidateRendererCaches(renderers, id, changes, true)
       context.emitEditorEvent('node:updated', id, changes)
-      afterChange(id)
+      if (isEdit()) instanceEdits.addFields(id, keysOf(changes))
+      afterChange(id, changes)
     },
-    layoutWillUpdate(node, changes) {
-      context.derivedChanges.keepValues(node, keysOf(changes))
+    derivedWillUpdate(node, fields) {
+      derivedChanges.keepValues(node, fields)
     },
     // A tool requests its own repaint after a round of previews.
     previewUpdated(id, changes) {
@@ -31,23 +46,29 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
     },
     created(node) {
       context.emitEditorEvent('node:created', node)
-      afterChange(node.id)
+      if (componentSync.isRunning) derivedChanges.pending.copyIds.add(node.id)
+      else if (node.type === 'INSTANCE' && isEdit()) instanceEdits.addMove(graph, node.id, null)
+      // An instance that undo restores may be outdated.
+      if (derivedChanges.isReplaying) scheduleComponentSync(context, node.id)
+      else scheduleSyncOfNewNode(context, node.id)
+      context.requestRender()
     },
-    deleted(id) {
+    deleted(id, node) {
       for (const renderer of renderers) {
         renderer.invalidateVectorPath(id)
         renderer.invalidateNodePicture(id)
       }
       context.emitEditorEvent('node:deleted', id)
-      afterChange(id)
+      if (node.componentId && isEdit()) instanceEdits.addDeleted(node)
+      afterChange(node.parentId)
     },
     reparented(id, oldParentId, newParentId) {
       context.emitEditorEvent('node:reparented', id, oldParentId, newParentId)
-      afterChange(id)
+      afterMove(id, oldParentId)
     },
-    reordered(id, parentId, index) {
+    reordered(id, parentId, index, oldParentId) {
       context.emitEditorEvent('node:reordered', id, parentId, index)
-      afterChange(id)
+      afterMove(id, oldParentId)
     },
   })
 }

@@ -4,6 +4,10 @@ import type { NodeId } from '../records/node-id'
 import { definedEntries } from '../records/plain-data'
 import type { SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
+import { INSTANCE_FIELDS } from './inherited-fields'
+import { ownerOf } from './instance-links'
+import { recordFieldEdits } from './own-edits'
+import { releaseFromInstance } from './release-copies'
 import { childrenOf, existingNodes, isDescendant } from './traversal'
 
 export function cloneTree(
@@ -30,5 +34,9 @@ export function cloneTree(
   for (const copy of existingNodes(graph, copyIds.values())) {
     copy.overrides = remapOverrideKeys(copy.overrides, copyIds)
   }
+  const owner = ownerOf(graph, original)
+  if (owner) releaseFromInstance(graph, top, remapOverrideKeys(owner.overrides, copyIds))
+  // A name such as "Button copy" must survive the next sync.
+  recordFieldEdits(graph, top, new Set(INSTANCE_FIELDS.filter((field) => field in overrides)))
   return top
 }

@@ -131,3 +131,25 @@ export const TEXT_STYLE_KEYS: FieldSet = new Set([
   'textCase',
   'fontFeatures',
 ])
+
+/** Changing these fields refits the width of an auto-sizing text. */
+export const TEXT_WIDTH_KEYS: FieldSet = new Set([
+  'text',
+  'fontSize',
+  'fontFamily',
+  'fontWeight',
+  'italic',
+  'letterSpacing',
+  'styleRuns',
+  'fontVariations',
+  'fontFeatures',
+  'textAutoResize',
+])
+
+/** Changing these fields refits the box of an auto-sizing text. */
+export const TEXT_MEASURE_KEYS: FieldSet = new Set([
+  ...TEXT_WIDTH_KEYS,
+  'lineHeight',
+  'width',
+  'maxLines',
+])

@@ -27,12 +27,12 @@ test('a sync copies what is not overridden, without update events', () => {
   expect(graph.syncInstances(component.id)).toEqual(
     new Map<string, object>([
       [instance.id, { opacity: 0.5 }],
-      [labelCopy.id, { fills: redFills() }],
+      [labelCopy.id, { fills: redFills(), x: 9 }],
     ]),
   )
   expect([instance, labelCopy]).toMatchObject([
     { width: 80, opacity: 0.5 },
-    { text: 'OK', x: 0, fills: redFills(), boundVariables: { opacity: variable.id } },
+    { text: 'OK', x: 9, fills: redFills(), boundVariables: { opacity: variable.id } },
   ])
   expect(labelCopy.fills).not.toBe(label.fills)
   expect(events).toEqual([])
@@ -46,9 +46,9 @@ test('a sync adds and reorders children, and leaves the content of a swapped ins
   add('STAR', {}, instance)
   graph.syncInstances(component.id)
   const children = graph.getChildren(instance.id)
-  expect(children.map((child) => child.componentId)).toEqual([null, icon.id, label.id])
+  expect(children.map((child) => child.componentId)).toEqual([icon.id, label.id, null])
 
-  const iconCopy = children[1]!
+  const iconCopy = children[0]!
   const other = add('COMPONENT')
   instance.overrides = {
     [overrideKeyOf(iconCopy.id, 'componentId')]: other.id,

@@ -1,28 +1,26 @@
+import { overrideKeyOf } from '../records/component-fields'
 import { type CopyMode, copyNodeFields } from '../records/copy-node'
 import type { NodeId } from '../records/node-id'
-import { definedEntries } from '../records/plain-data'
-import type { SceneNode } from '../records/scene-node'
+import { definedEntries, keysOf, pickKeys, valuesEqual } from '../records/plain-data'
+import type { NodeFields, SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
+import { INSTANCE_FIELDS, inheritedValue } from './inherited-fields'
 import { unindexInstance } from './instance-index'
+import { followsComponent, mainComponentOf, originalIdOf, ownerOf } from './instance-links'
+import { recordFieldEdits, removalKeyOf, replaceOverrides, setOverrides } from './own-edits'
+import { releaseContent } from './release-copies'
 import { copyFieldValues, copyInstanceSyncedFields, INSTANCE_SYNCED_FIELDS } from './synced-fields'
 import { childrenOf, existingNodes, isDescendant } from './traversal'
 
 // An instance inside its own component would copy itself without end, so that is always rejected.
 
-/** Copies a subtree of a component; each copy's `componentId` names its original. */
-export function copyIntoInstance(
-  graph: GraphCore,
-  original: SceneNode,
-  parentId: NodeId,
-  mode?: CopyMode,
-): SceneNode {
-  const copy = graph.createNode(
-    original.type,
-    parentId,
-    copyNodeFields(original, original.id, mode),
-  )
-  copyChildrenInto(graph, original.id, copy.id, mode)
-  return copy
+/** The fields for a copy of a component's node; its `componentId` names the original. */
+export function instanceCopyFields(original: SceneNode, mode: CopyMode = 'deep'): NodeFields {
+  const fields = copyNodeFields(original, original.id, mode)
+  // The edits in a nested instance belong to the component.
+  fields.overrides = {}
+  if (mode === 'deep') fields.type = inheritedValue(original, 'type')
+  return fields
 }
 
 function copyChildrenInto(
@@ -31,7 +29,11 @@ function copyChildrenInto(
   targetId: NodeId,
   mode?: CopyMode,
 ): void {
-  for (const child of childrenOf(graph, sourceId)) copyIntoInstance(graph, child, targetId, mode)
+  for (const original of childrenOf(graph, sourceId)) {
+    const fields = instanceCopyFields(original, mode)
+    const copy = graph.createNode(fields.type, targetId, fields)
+    copyChildrenInto(graph, original.id, copy.id, mode)
+  }
 }
 
 export function createInstance(
@@ -49,6 +51,7 @@ export function createInstance(
     ...definedEntries(overrides),
   })
   copyChildrenInto(graph, componentId, instance.id)
+  recordFieldEdits(graph, instance, new Set(INSTANCE_FIELDS.filter((field) => field in overrides)))
   return instance
 }
 
@@ -84,18 +87,49 @@ export function swapInstanceComponent(
   const component = graph.getNode(componentId)
   if (instance?.type !== 'INSTANCE' || component?.type !== 'COMPONENT') return
   if (isDescendant(graph, instanceId, componentId)) return
-  const fields = INSTANCE_SYNCED_FIELDS.filter((field) => !(field in instance.overrides))
+  const previous = mainComponentOf(graph, instance)
+  const ownFields = INSTANCE_SYNCED_FIELDS.filter((field) =>
+    followsComponent(graph, instance)
+      ? field in instance.overrides
+      : previous && !valuesEqual(previous[field], instance[field]),
+  )
+  const fields = INSTANCE_SYNCED_FIELDS.filter((field) => !ownFields.includes(field))
   const changes = { componentId, ...copyFieldValues(component, fields) }
-  const previous = getMainComponent(graph, instanceId)
-  if (!previous || previous.name === instance.name) changes.name = component.name
+  const hasOwnName = previous !== undefined && previous.name !== instance.name
+  if (!hasOwnName) changes.name = component.name
+
+  const owner = ownerOf(graph, instance)
+  const originalId = owner && originalIdOf(graph, owner, instance)
+  if (originalId)
+    setOverrides(graph, owner, {
+      [overrideKeyOf(instanceId, 'componentId')]: componentId,
+      [overrideKeyOf(instanceId, 'sourceComponentId')]: originalId,
+    })
   for (const childId of instance.childIds) graph.deleteNode(childId)
   graph.updateNode(instanceId, changes)
+  // The overrides of the old content go with it.
+  const ownKeys = keysOf(instance.overrides).filter((key) => !key.includes(':'))
+  replaceOverrides(graph, instance, {
+    ...pickKeys(instance.overrides, ownKeys),
+    ...Object.fromEntries(ownFields.map((field) => [field, true])),
+    ...(hasOwnName && { name: true }),
+  })
   copyChildrenInto(graph, componentId, instanceId)
 }
 
+/** Makes the instance a FRAME that nothing updates any more; instances inside it live on. */
 export function detachInstance(graph: GraphCore, id: NodeId): void {
   const instance = graph.getNode(id)
   if (instance?.type !== 'INSTANCE') return
+  const owner = ownerOf(graph, instance)
+  const originalId = owner && originalIdOf(graph, owner, instance)
+  if (owner)
+    setOverrides(graph, owner, {
+      ...(originalId && { [removalKeyOf(originalId)]: true }),
+      [overrideKeyOf(id, 'sourceComponentId')]: undefined,
+    })
+  const formerOwner = followsComponent(graph, instance) ? instance : owner
+  releaseContent(graph, instance, formerOwner?.overrides ?? {})
   unindexInstance(graph, instance)
   instance.type = 'FRAME'
   instance.componentId = null

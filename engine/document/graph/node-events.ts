@@ -6,18 +6,19 @@ import type { NodeChanges, SceneNode } from '../records/scene-node'
 export interface NodeEvents {
   'node:created': [node: SceneNode]
   'node:updated': [id: NodeId, changes: NodeChanges]
-  /** Emitted before the update, while the node still has the values that layout overwrites. */
-  'node:layoutWillUpdate': [node: SceneNode, changes: NodeChanges]
+  /** Emitted before layout or an instance sync overwrites these fields, or deletes the node. */
+  'node:derivedWillUpdate': [node: SceneNode, fields: readonly (keyof SceneNode)[]]
   'node:previewUpdated': [id: NodeId, changes: NodeChanges]
-  'node:deleted': [id: NodeId]
+  /** The record keeps its `parentId`. */
+  'node:deleted': [id: NodeId, node: SceneNode]
   'node:reparented': [id: NodeId, oldParentId: NodeId | null, newParentId: NodeId]
-  'node:reordered': [id: NodeId, parentId: NodeId, index: number]
+  'node:reordered': [id: NodeId, parentId: NodeId, index: number, oldParentId: NodeId | null]
 }
 
 export interface NodeEventHandlers {
   created?(...args: NodeEvents['node:created']): void
   updated?(...args: NodeEvents['node:updated']): void
-  layoutWillUpdate?(...args: NodeEvents['node:layoutWillUpdate']): void
+  derivedWillUpdate?(...args: NodeEvents['node:derivedWillUpdate']): void
   previewUpdated?(...args: NodeEvents['node:previewUpdated']): void
   deleted?(...args: NodeEvents['node:deleted']): void
   reparented?(...args: NodeEvents['node:reparented']): void
@@ -28,12 +29,12 @@ export function subscribeToNodeEvents(
   emitter: Emitter<NodeEvents>,
   handlers: NodeEventHandlers,
 ): Unsubscribe {
-  const { created, updated, layoutWillUpdate, previewUpdated, deleted, reparented, reordered } =
+  const { created, updated, derivedWillUpdate, previewUpdated, deleted, reparented, reordered } =
     handlers
   const subscriptions = [
     created && emitter.on('node:created', created),
     updated && emitter.on('node:updated', updated),
-    layoutWillUpdate && emitter.on('node:layoutWillUpdate', layoutWillUpdate),
+    derivedWillUpdate && emitter.on('node:derivedWillUpdate', derivedWillUpdate),
     previewUpdated && emitter.on('node:previewUpdated', previewUpdated),
     deleted && emitter.on('node:deleted', deleted),
     reparented && emitter.on('node:reparented', reparented),

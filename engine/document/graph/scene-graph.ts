@@ -25,7 +25,7 @@ import type { GraphCore } from './graph-core'
 import * as instances from './instances'
 import { type NodeEventHandlers, type NodeEvents, subscribeToNodeEvents } from './node-events'
 import { asColor, asNumber, resolveVariable, resolveVariableForNode } from './resolve-variable'
-import { type BeforeOverwrite, type SyncedChanges, syncInstances } from './sync-instances'
+import { type SyncedChanges, type SyncOptions, syncInstances } from './sync-instances'
 import {
   childrenOf,
   countDescendants,
@@ -388,8 +388,8 @@ export class SceneGraph implements GraphCore {
   }
 
   /** Emits no update events; the caller invalidates renderer caches from the result. */
-  syncInstances(componentId: NodeId, beforeOverwrite?: BeforeOverwrite): SyncedChanges {
-    return syncInstances(this, componentId, beforeOverwrite)
+  syncInstances(componentId: NodeId, options?: SyncOptions): SyncedChanges {
+    return syncInstances(this, componentId, options)
   }
 
   /** Makes the instance a FRAME, without an event. */

@@ -1,108 +1,165 @@
-import { type InstanceOverrides, overrideKeyOf } from '../records/component-fields'
+import { dropStaleOutlines } from '../geometry/stale-outlines'
+import { overrideKeyOf } from '../records/component-fields'
 import type { NodeId } from '../records/node-id'
-import { valuesEqual } from '../records/plain-data'
-import type { NodeChanges, NodeFields, SceneNode } from '../records/scene-node'
+import { isEmpty, keysOf, pickKeys, valuesEqual } from '../records/plain-data'
+import type { NodeChanges, SceneNode } from '../records/scene-node'
+import { followTextEdit } from '../text/style-runs'
+import { arrangeChildren, type ContentSync, type CopyPair, removeOrphans } from './arrange-content'
 import type { GraphCore } from './graph-core'
-import { copyIntoInstance, getInstances } from './instances'
 import {
-  copyFieldValues,
-  INSTANCE_CHILD_TEXT_FIELDS,
-  INSTANCE_SYNCED_FIELDS,
-} from './synced-fields'
-import { childrenOf, isDescendant } from './traversal'
+  contentFieldsOf,
+  INSTANCE_FIELDS,
+  inheritedGeometry,
+  inheritedValue,
+  type TextFitter,
+} from './inherited-fields'
+import { indexInstance, unindexInstance } from './instance-index'
+import { followsComponent, mainComponentOf } from './instance-links'
+import { getInstances } from './instances'
+import { copyFieldValue } from './synced-fields'
+import { ancestorsOf, descendantsOf } from './traversal'
 import { invalidateNodeCaches } from './update-node'
 
 /** The fields that a sync changed, by node. A node whose children only moved has an empty entry. */
 export type SyncedChanges = Map<NodeId, NodeChanges>
 
-/** Called before a sync overwrites these fields of a node. */
-export type BeforeOverwrite = (node: SceneNode, fields: readonly (keyof SceneNode)[]) => void
-
-interface InstanceSync {
-  beforeOverwrite: BeforeOverwrite | undefined
-  graph: GraphCore
-  overrides: InstanceOverrides
-  changed: SyncedChanges
+export interface SyncOptions {
+  /** The nodes, originals or copies, that may differ. By default everything is compared. */
+  changedIds?: ReadonlySet<NodeId>
+  /** The changed nodes and their ancestors. */
+  aroundIds?: ReadonlySet<NodeId>
+  fitText?: TextFitter
 }
 
-const CHILD_FIELDS = [...INSTANCE_SYNCED_FIELDS, ...INSTANCE_CHILD_TEXT_FIELDS]
+type InstanceSync = ContentSync & SyncOptions
 
-// The fields are written directly, because an update event would schedule another sync.
-function syncFields(
-  { graph, overrides, changed, beforeOverwrite }: InstanceSync,
-  original: SceneNode,
-  copy: SceneNode,
-  fields: readonly (keyof NodeFields)[],
-  overrideKey: (field: string) => string,
-): void {
-  const staleFields = fields.filter(
-    (field) => !valuesEqual(original[field], copy[field]) && !(overrideKey(field) in overrides),
-  )
-  if (staleFields.length === 0) return
-  beforeOverwrite?.(copy, staleFields)
-  const changes = copyFieldValues(original, staleFields)
-  invalidateNodeCaches(graph, copy, changes)
-  Object.assign(copy, changes)
-  changed.set(copy.id, changes)
-}
-
-/** The node of the component that a node of the instance stands for. */
-function originalIdOf({ overrides }: InstanceSync, copy: SceneNode): NodeId | null {
-  const beforeSwap = overrides[overrideKeyOf(copy.id, 'sourceComponentId')]
-  return typeof beforeSwap === 'string' ? beforeSwap : copy.componentId
-}
-
-/** Orders the copy's children like their originals. Children without an original come first. */
-function syncChildOrder(sync: InstanceSync, original: SceneNode, copy: SceneNode): void {
-  const positions = new Map<NodeId | null, number>(
-    original.childIds.map((id, index) => [id, index]),
-  )
-  const positionOf = (id: NodeId) => {
-    const child = sync.graph.getNode(id)
-    return (child && positions.get(originalIdOf(sync, child))) ?? -1
-  }
-  const sorted = copy.childIds.toSorted((a, b) => positionOf(a) - positionOf(b))
-  if (valuesEqual(sorted, copy.childIds)) return
-  sync.beforeOverwrite?.(copy, ['childIds'])
-  copy.childIds = sorted
-  if (!sync.changed.has(copy.id)) sync.changed.set(copy.id, {})
-}
-
-function syncInstanceChildren(sync: InstanceSync, original: SceneNode, copy: SceneNode): void {
-  const { graph, overrides } = sync
-  const matches = new Map(
-    childrenOf(graph, copy.id).map((child) => [originalIdOf(sync, child), child]),
-  )
-  for (const child of childrenOf(graph, original.id)) {
-    const match = matches.get(child.id)
-    if (!match) {
-      copyIntoInstance(graph, child, copy.id)
-      continue
-    }
-    // A swapped instance follows its new component. Syncing it here would overwrite its size and
-    // paints with those of the original.
-    if (overrideKeyOf(match.id, 'componentId') in overrides) continue
-    syncFields(sync, child, match, CHILD_FIELDS, (field) => overrideKeyOf(match.id, field))
-    if (child.childIds.length > 0) syncInstanceChildren(sync, child, match)
-  }
-  syncChildOrder(sync, original, copy)
-}
-
+/** Derives every instance of the component again, without update events. */
 export function syncInstances(
   graph: GraphCore,
   componentId: NodeId,
-  beforeOverwrite?: BeforeOverwrite,
+  options?: SyncOptions,
 ): SyncedChanges {
   const changed: SyncedChanges = new Map()
-  const component = graph.getNode(componentId)
-  if (component?.type !== 'COMPONENT') return changed
-  for (const instance of getInstances(graph, componentId)) {
-    // A paste or a drop can put an instance into its own component, where it would copy itself
-    // forever.
-    if (isDescendant(graph, instance.id, componentId)) continue
-    const sync = { graph, overrides: instance.overrides, changed, beforeOverwrite }
-    syncFields(sync, component, instance, INSTANCE_SYNCED_FIELDS, (field) => field)
-    syncInstanceChildren(sync, component, instance)
-  }
+  for (const instance of getInstances(graph, componentId))
+    syncInstance(graph, instance, options, changed)
   return changed
+}
+
+/** Derives an instance from its component and its overrides, and adds to `changed`. */
+export function syncInstance(
+  graph: GraphCore,
+  instance: SceneNode,
+  options: SyncOptions = {},
+  changed: SyncedChanges = new Map(),
+): SyncedChanges {
+  const component = graph.getNode(instance.componentId ?? '')
+  if (component?.type !== 'COMPONENT' || isUnfilled(instance)) return changed
+  if (containsItself(graph, instance, component)) return changed
+  const sync: InstanceSync = { ...options, graph, component, instance, changed }
+  const isStale = isChanged(sync, component, instance)
+  const isResized = isStale && inheritInstanceFields(sync)
+  syncChildren(sync, component, instance, isResized)
+  removeOrphans(sync)
+  return changed
+}
+
+/** Whether the instance lies on an imported page that has not been shown yet. */
+function isUnfilled({ source, childIds, overrides }: SceneNode): boolean {
+  return source.format === 'fig' && childIds.length === 0 && isEmpty(overrides)
+}
+
+/** Components that contain instances of each other would copy each other without end. */
+function containsItself(graph: GraphCore, instance: SceneNode, component: SceneNode): boolean {
+  const enclosing = ancestorsOf(graph, instance.id).filter(({ type }) => type === 'COMPONENT')
+  const visited = new Set<SceneNode>()
+  function uses(node: SceneNode): boolean {
+    if (enclosing.includes(node)) return true
+    if (visited.has(node)) return false
+    visited.add(node)
+    return descendantsOf(graph, node.id).some((it) => {
+      const main = it.type === 'INSTANCE' && mainComponentOf(graph, it)
+      return main && uses(main)
+    })
+  }
+  return enclosing.length > 0 && uses(component)
+}
+
+function isChanged({ changedIds }: SyncOptions, original: SceneNode, copy: SceneNode): boolean {
+  return !changedIds || changedIds.has(original.id) || changedIds.has(copy.id)
+}
+
+function isAroundChange({ aroundIds }: SyncOptions, original: SceneNode, copy: SceneNode): boolean {
+  return !aroundIds || aroundIds.has(original.id) || aroundIds.has(copy.id)
+}
+
+function syncChildren(
+  sync: InstanceSync,
+  original: SceneNode,
+  copy: SceneNode,
+  isResized: boolean,
+): void {
+  if (!isResized && !isAroundChange(sync, original, copy)) return
+  for (const pair of arrangeChildren(sync, original, copy)) {
+    const isStale = pair.isNew || isResized || isChanged(sync, pair.original, pair.copy)
+    const isChildResized = isStale && inheritContentFields(sync, pair)
+    if (!followsComponent(sync.graph, pair.copy))
+      syncChildren(sync, pair.original, pair.copy, pair.isNew || isChildResized)
+  }
+}
+
+/** Returns whether the children have to be compared too. */
+function inheritInstanceFields(sync: InstanceSync): boolean {
+  const { component, instance } = sync
+  const changes: NodeChanges = {}
+  for (const field of INSTANCE_FIELDS) {
+    if (
+      !valuesEqual(component[field], instance[field]) &&
+      !Object.hasOwn(instance.overrides, field)
+    )
+      copyFieldValue(changes, component, field)
+  }
+  return writeChanges(sync, instance, changes)
+}
+
+/** Returns whether the children have to be compared too. */
+function inheritContentFields(sync: InstanceSync, { original, copy, isNew }: CopyPair): boolean {
+  const { graph, instance, fitText } = sync
+  const isOwn = (field: string) => Object.hasOwn(instance.overrides, overrideKeyOf(copy.id, field))
+  const changes: NodeChanges = {}
+  for (const field of isNew ? [] : contentFieldsOf(graph, copy)) {
+    // Most values are equal, and there are a hundred for each node.
+    if (original[field] === copy[field]) continue
+    if (!valuesEqual(inheritedValue(original, field), copy[field]) && !isOwn(field))
+      copyFieldValue(changes, original, field)
+  }
+  if (changes.type) changes.type = inheritedValue(original, 'type')
+  if (isOwn('text')) delete changes.styleRuns
+  else if (changes.text !== undefined && isOwn('styleRuns'))
+    changes.styleRuns = followTextEdit(copy.styleRuns, copy.text, changes.text)
+  const isAffected = writeChanges(sync, copy, dropStaleOutlines(copy, changes))
+
+  const geometry = inheritedGeometry(graph, instance, original, copy, fitText)
+  const staleFields = keysOf(geometry).filter(
+    (field) => !valuesEqual(geometry[field], copy[field]) && !isOwn(field),
+  )
+  return writeChanges(sync, copy, structuredClone(pickKeys(geometry, staleFields))) || isAffected
+}
+
+const FIELDS_AFFECTING_CHILDREN = ['width', 'height', 'layoutMode'] as const
+
+// The fields are written directly, because an update event would schedule another sync.
+function writeChanges(
+  { graph, changed }: ContentSync,
+  node: SceneNode,
+  changes: NodeChanges,
+): boolean {
+  const fields = keysOf(changes)
+  if (fields.length === 0) return false
+  graph.emitter.emit('node:derivedWillUpdate', node, [...fields, 'figmaDerivedTextGlyphs'])
+  invalidateNodeCaches(graph, node, changes)
+  if (changes.type) unindexInstance(graph, node)
+  Object.assign(node, changes)
+  if (changes.type) indexInstance(graph, node)
+  changed.set(node.id, { ...changed.get(node.id), ...changes })
+  return FIELDS_AFFECTING_CHILDREN.some((field) => field in changes)
 }

@@ -77,28 +77,35 @@ export function reparentNode(graph: GraphCore, id: NodeId, parentId: NodeId): vo
   graph.emitter.emit('node:reparented', id, oldParentId, parentId)
 }
 
-/** Returns the index used, or null when the move was rejected. */
-function moveToIndex(graph: GraphCore, id: NodeId, parentId: NodeId, index: number): number | null {
+/** Returns the index used and the old parent, or null when the move was rejected. */
+function moveToIndex(
+  graph: GraphCore,
+  id: NodeId,
+  parentId: NodeId,
+  index: number,
+): { usedIndex: number; oldParentId: NodeId | null } | null {
   const move = resolveMove(graph, id, parentId)
   if (!move) return null
   const { node, parent } = move
-  if (node.parentId !== parentId) graph.clearAbsPosCache()
+  const oldParentId = node.parentId
+  if (oldParentId !== parentId) graph.clearAbsPosCache()
   unlink(graph, node)
   const usedIndex = clamp(index, 0, parent.childIds.length)
   node.parentId = parentId
   parent.childIds = parent.childIds.toSpliced(usedIndex, 0, id)
-  return usedIndex
+  return { usedIndex, oldParentId }
 }
 
 export function reorderChild(graph: GraphCore, id: NodeId, parentId: NodeId, index: number): void {
-  const usedIndex = moveToIndex(graph, id, parentId, index)
-  if (usedIndex !== null) graph.emitter.emit('node:reordered', id, parentId, usedIndex)
+  const move = moveToIndex(graph, id, parentId, index)
+  if (move) graph.emitter.emit('node:reordered', id, parentId, move.usedIndex, move.oldParentId)
 }
 
 export function insertChildAt(graph: GraphCore, id: NodeId, parentId: NodeId, index: number): void {
-  if (moveToIndex(graph, id, parentId, index) === null) return
+  const move = moveToIndex(graph, id, parentId, index)
+  if (!move) return
   graph.clearAbsPosCache()
-  graph.emitter.emit('node:reordered', id, parentId, index)
+  graph.emitter.emit('node:reordered', id, parentId, index, move.oldParentId)
 }
 
 export function deleteNode(graph: GraphCore, id: NodeId): void {
@@ -111,5 +118,5 @@ export function deleteNode(graph: GraphCore, id: NodeId): void {
   for (const childId of childIds) graph.deleteNode(childId)
   unindexInstance(graph, node)
   graph.nodes.delete(id)
-  graph.emitter.emit('node:deleted', id)
+  graph.emitter.emit('node:deleted', id, node)
 }

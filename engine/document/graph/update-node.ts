@@ -90,7 +90,7 @@ export function updateNode(graph: GraphCore, id: NodeId, requested: NodeChanges)
   const node = graph.getNode(id)
   if (!node) return
   const changes = withInvalidatedFields(node, assignableChanges(requested))
-  if (graph.isApplyingLayout) graph.emitter.emit('node:layoutWillUpdate', node, changes)
+  if (graph.isApplyingLayout) graph.emitter.emit('node:derivedWillUpdate', node, keysOf(changes))
   invalidateNodeCaches(graph, node, changes)
   if (changes.componentId !== undefined && changes.componentId !== node.componentId) {
     unindexInstance(graph, node)

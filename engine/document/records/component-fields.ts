@@ -96,7 +96,9 @@ export function remapOverrideKeys(
     Object.entries(overrides).map(([key, value]) => {
       // Node ids contain colons themselves; field names don't.
       const separator = key.lastIndexOf(':')
-      const copyId = separator < 0 ? undefined : copyIds.get(key.slice(0, separator))
+      // The node of a removal is in the component, which is not the copied one.
+      const isCopy = separator >= 0 && !key.endsWith(':removed')
+      const copyId = isCopy ? copyIds.get(key.slice(0, separator)) : undefined
       return [copyId ? overrideKeyOf(copyId, key.slice(separator + 1)) : key, value]
     }),
   )

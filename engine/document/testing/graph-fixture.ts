@@ -28,9 +28,9 @@ export function graphFixture(graph = new SceneGraph()) {
         created: (node) => record('created')(node.id),
         updated: record('updated'),
         previewUpdated: record('previewUpdated'),
-        deleted: record('deleted'),
+        deleted: (id) => record('deleted')(id),
         reparented: record('reparented'),
-        reordered: record('reordered'),
+        reordered: (id, parentId, index) => record('reordered')(id, parentId, index),
       })
       return events
     },

@@ -91,3 +91,21 @@ export function deleteFromStyleRuns(
     return length > 0 ? [{ ...run, start: newStart, length }] : []
   })
 }
+
+/** Keeps the runs on their characters when the text before them was edited. */
+export function followTextEdit(
+  runs: readonly StyleRun[],
+  before: string,
+  after: string,
+): StyleRun[] {
+  const growth = after.length - before.length
+  let unchangedStart = before.length
+  while (
+    unchangedStart > Math.max(0, -growth) &&
+    before[unchangedStart - 1] === after[unchangedStart - 1 + growth]
+  )
+    unchangedStart--
+  return runs.map((run) =>
+    run.start >= unchangedStart ? { ...run, start: run.start + growth } : run,
+  )
+}

@@ -1,13 +1,10 @@
 import type { LayerNode } from '../../../contract/layer-document'
-import { touchesAny } from '../../../engine/document/graph/field-sets'
+import { TEXT_WIDTH_KEYS, touchesAny } from '../../../engine/document/graph/field-sets'
 import type { NodeId } from '../../../engine/document/records/node-id'
 import { keysOf } from '../../../engine/document/records/plain-data'
 import type { BoundsRect } from '../../../engine/document/records/point'
 import type { NodeChanges, SceneNode } from '../../../engine/document/records/scene-node'
-import {
-  releasedAutoResize,
-  TEXT_WIDTH_KEYS,
-} from '../../../engine/editor/commands/nodes/text-auto-resize'
+import { releasedAutoResize } from '../../../engine/editor/commands/nodes/text-auto-resize'
 import { deleteAfter } from '../../../engine/render/library/deletion'
 import { AS_DRAWN, verticalTextOffset } from '../../../engine/render/text/paragraph/build-paragraph'
 import { placeBox } from '../../../engine/render/text/text-box'

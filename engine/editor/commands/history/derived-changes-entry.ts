@@ -2,87 +2,125 @@ import { moveToSlots } from '../../../document/graph/child-slots'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { ancestorsOf, existingNodes } from '../../../document/graph/traversal'
 import { styleLinksOf } from '../../../document/graph/update-node'
+import type { InstanceOverrides } from '../../../document/records/component-fields'
+import { copyNode } from '../../../document/records/copy-node'
 import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { UndoEntry } from '../../../document/undo/undo-manager'
 import type { EditorCommandContext } from '../../command-context'
 import type { DerivedChanges } from '../../derived-change-recorder'
-import { type DeletedEntry, recordDeletedEntries, restoreDeletedEntries } from '../structure/delete'
+
+type OverridesById = ReadonlyMap<NodeId, InstanceOverrides>
 
 /** The entry, extended to revert the derived changes of the command that records it. */
 export function withDerivedChanges(context: EditorCommandContext, entry: UndoEntry): UndoEntry {
-  const recorder = context.derivedChanges
-  const changes = recorder.take(!context.undo.isBatching && !entry.coalesceKey)
-  let removedCopies: DeletedEntry[] = []
+  context.instanceEdits.record(context.graph)
+  const changes = context.derivedChanges.take()
+  let overridesAfter: OverridesById = new Map()
   return {
     ...entry,
-    forward() {
-      entry.forward()
-      // The next sync would recreate the copies under new ids, which later entries don't know.
-      const copies = recorder.coversSync(changes)
-        ? removedCopies
-        : removedCopies.filter((copy) => isMissingFromParent(context.graph, copy))
-      restoreDeletedEntries(context, copies)
-      recorder.discard()
-    },
+    forward: () => replay(context, entry.forward, () => overridesAfter),
     inverse() {
-      // Another sync would overwrite the instances' own values a second time.
-      recorder.isSyncSuspended = recorder.coversSync(changes)
-      try {
-        removedCopies = revert(context.graph, changes)
-        entry.inverse()
-        catchUp(context, changes)
-      } finally {
-        recorder.isSyncSuspended = false
-        recorder.discard()
-      }
+      const overridesBefore = recordedOverrides(changes)
+      overridesAfter = currentOverrides(context.graph, overridesBefore.keys())
+      replay(
+        context,
+        () => {
+          revert(context.graph, changes)
+          entry.inverse()
+          layOutReverted(context, changes)
+        },
+        () => overridesBefore,
+      )
     },
   }
 }
 
-/** Reverts the derived changes and returns the instance copies that this removed. */
-function revert(graph: SceneGraph, { overwritten, copyIds }: DerivedChanges): DeletedEntry[] {
-  const copies = recordDeletedEntries(graph, existingNodes(graph, copyIds))
-  for (const { id } of copies) graph.deleteNode(id)
+/** Runs an undo or redo and restores the record of the user's edits in instances. */
+function replay(
+  context: EditorCommandContext,
+  run: () => void,
+  overridesById: () => OverridesById,
+): void {
+  const { derivedChanges, instanceEdits, graph } = context
+  derivedChanges.isReplaying = true
+  try {
+    run()
+    // Some edits come without an entry of their own, such as the steps of a drag.
+    instanceEdits.record(graph)
+    for (const [id, overrides] of overridesById()) {
+      const node = graph.getNode(id)
+      if (node) node.overrides = overrides
+    }
+  } finally {
+    derivedChanges.isReplaying = false
+    derivedChanges.discard()
+  }
+}
+
+function recordedOverrides({ overwritten }: DerivedChanges): Map<NodeId, InstanceOverrides> {
+  return new Map(
+    [...overwritten].flatMap(([id, { overrides }]) => (overrides ? [[id, overrides]] : [])),
+  )
+}
+
+function currentOverrides(graph: SceneGraph, ids: Iterable<NodeId>): OverridesById {
+  return new Map(existingNodes(graph, ids).map(({ id, overrides }) => [id, overrides]))
+}
+
+/** Gives nodes back what a sync or layout overwrote, and removes what a sync added. */
+function revert(graph: SceneGraph, { overwritten, copyIds }: DerivedChanges): void {
+  for (const id of overwritten.keys()) restoreDeleted(graph, id, overwritten)
+  for (const [id, { childIds = [] }] of overwritten) restoreChildren(graph, id, childIds)
+  for (const id of copyIds) graph.deleteNode(id)
   graph.preserveSourceMetadataDuring(() => {
     for (const node of existingNodes(graph, overwritten.keys()))
       restoreValues(graph, node, overwritten.get(node.id)!)
   })
-  return copies
+}
+
+function restoreDeleted(
+  graph: SceneGraph,
+  id: NodeId,
+  overwritten: DerivedChanges['overwritten'],
+): void {
+  const values = overwritten.get(id)
+  // Only a deleted node was recorded with its id.
+  if (!values?.id || !values.parentId || graph.getNode(id)) return
+  restoreDeleted(graph, values.parentId, overwritten)
+  const record = copyNode(values as SceneNode)
+  graph.createNode(record.type, values.parentId, record)
+}
+
+function restoreChildren(graph: SceneGraph, parentId: NodeId, childIds: readonly NodeId[]): void {
+  const children = existingNodes(graph, childIds)
+  moveToSlots(graph, new Map(children.map(({ id }, index) => [id, { parentId, index }])))
 }
 
 function restoreValues(
   graph: SceneGraph,
   node: SceneNode,
-  { childIds = [], ...fields }: Partial<SceneNode>,
+  {
+    id: _id,
+    parentId: _parentId,
+    childIds: _childIds,
+    source: _source,
+    ...fields
+  }: Partial<SceneNode>,
 ): void {
+  // Only an INSTANCE is indexed under its component.
+  if (fields.type && fields.type !== node.type) graph.updateNode(node.id, { type: fields.type })
   // The sync detached no shared style, so reverting it must not either.
   graph.updateNode(node.id, { ...styleLinksOf(node), ...fields })
-  const children = existingNodes(graph, childIds).filter(({ parentId }) => parentId === node.id)
-  moveToSlots(graph, new Map(children.map(({ id }, index) => [id, { parentId: node.id, index }])))
 }
 
 /**
- * Reruns layout and sync. An edit without an undo entry, such as hiding a node, may have made the
+ * Reruns the layout: an edit without an undo entry, such as hiding a node, may have made the
  * restored values stale.
  */
-function catchUp(
-  context: EditorCommandContext,
-  { overwritten, componentIds }: DerivedChanges,
-): void {
+function layOutReverted(context: EditorCommandContext, { overwritten }: DerivedChanges): void {
   const { graph } = context
   const layoutRootId = (id: NodeId) =>
     ancestorsOf(graph, id).findLast(({ layoutMode }) => layoutMode !== 'NONE')?.id ?? id
   for (const id of new Set([...overwritten.keys()].map(layoutRootId))) context.runLayoutForNode(id)
-  // The update event schedules the component's sync.
-  for (const id of componentIds) graph.updateNode(id, {})
-}
-
-/** False when the parent is gone, or when a sync has copied the same original into it again. */
-function isMissingFromParent(graph: SceneGraph, { id, parentId, subtree }: DeletedEntry): boolean {
-  const originalId = subtree.get(id)?.componentId
-  return (
-    graph.getNode(parentId) !== undefined &&
-    graph.getChildren(parentId).every(({ componentId }) => componentId !== originalId)
-  )
 }

@@ -1,5 +1,10 @@
 import { isUpright } from '../../../document/geometry/node-transform'
-import { type FieldSet, touchesAny } from '../../../document/graph/field-sets'
+import {
+  type FieldSet,
+  TEXT_MEASURE_KEYS,
+  TEXT_WIDTH_KEYS,
+  touchesAny,
+} from '../../../document/graph/field-sets'
 import { definedEntries } from '../../../document/records/plain-data'
 import type { BoundsRect, Size } from '../../../document/records/point'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
@@ -9,19 +14,6 @@ import { getTextMeasurer } from '../../../layout/text-measurer'
 import { verticalTextOffset } from '../../../render/text/paragraph/build-paragraph'
 import { grownBox, placeBox } from '../../../render/text/text-box'
 
-export const TEXT_WIDTH_KEYS: FieldSet = new Set([
-  'text',
-  'fontSize',
-  'fontFamily',
-  'fontWeight',
-  'italic',
-  'letterSpacing',
-  'styleRuns',
-  'fontVariations',
-  'fontFeatures',
-  'textAutoResize',
-])
-const TEXT_MEASURE_KEYS: FieldSet = new Set([...TEXT_WIDTH_KEYS, 'lineHeight', 'width', 'maxLines'])
 const TEXT_CONTENT_KEYS: FieldSet = new Set([
   ...TEXT_WIDTH_KEYS,
   'lineHeight',

@@ -1,0 +1,196 @@
+import { overrideKeyOf } from '../records/component-fields'
+import type { NodeId } from '../records/node-id'
+import { keysOf, valuesEqual } from '../records/plain-data'
+import type { NodeChanges, SceneNode } from '../records/scene-node'
+import type { GraphCore } from './graph-core'
+import { copiesByOriginal, isCopyOf, originalIdOf } from './instance-links'
+import { instanceCopyFields } from './instances'
+import { ownFieldKey, removalKeyOf } from './own-edits'
+import { childrenOf, descendantsOf, subtreeNodes } from './traversal'
+import { reorderChild, reparentNode } from './tree-edits'
+
+// The structure of an instance comes from its component, except for what the user added, moved or
+// deleted in it.
+
+export interface ContentSync {
+  graph: GraphCore
+  component: SceneNode
+  instance: SceneNode
+  /** The changed fields by node. A node whose children only moved has an empty entry. */
+  changed: Map<NodeId, NodeChanges>
+  /** The copies by original, once the children of a node didn't match. */
+  copies?: Map<NodeId, SceneNode>
+}
+
+export interface CopyPair {
+  original: SceneNode
+  copy: SceneNode
+  isNew?: boolean
+}
+
+/** Makes the copy's children match those of its original, and returns them in pairs. */
+export function arrangeChildren(
+  sync: ContentSync,
+  original: SceneNode,
+  parent: SceneNode,
+): CopyPair[] {
+  const { graph, instance } = sync
+  const originals = childrenOf(graph, original.id)
+  const children = childrenOf(graph, parent.id)
+  const isMatching =
+    originals.length === children.length &&
+    originals.every((it, index) => isCopyOf(graph, instance, it, children[index]!))
+  if (isMatching) return originals.map((it, index) => ({ original: it, copy: children[index]! }))
+
+  sync.copies ??= copiesByOriginal(graph, instance)
+  const pairs: CopyPair[] = []
+  const placedIds: NodeId[] = []
+  const oldIds = new Set(parent.childIds)
+  for (const it of originals) {
+    const pair = pairOf(sync, it, parent)
+    if (!pair) {
+      pairs.push(...remainingCopies(sync, it))
+      continue
+    }
+    pairs.push(pair)
+    const { copy } = pair
+    if (Object.hasOwn(instance.overrides, overrideKeyOf(copy.id, 'parentId'))) continue
+    if (copy.parentId !== parent.id) moveCopy(sync, copy, parent)
+    if (copy.parentId === parent.id) placedIds.push(copy.id)
+  }
+  const hasOwnOrder = Object.hasOwn(instance.overrides, ownFieldKey(instance, parent, 'childIds'))
+  setChildOrder(
+    sync,
+    parent,
+    hasOwnOrder
+      ? insertNewChildren(parent.childIds, placedIds, oldIds)
+      : mergeAddedChildren(parent.childIds, placedIds, oldIds),
+  )
+  return pairs
+}
+
+/** Undefined when the user deleted the copy. */
+function pairOf(sync: ContentSync, original: SceneNode, parent: SceneNode): CopyPair | undefined {
+  const { graph, instance, copies } = sync
+  const existing = copies?.get(original.id)
+  if (existing) return { original, copy: existing }
+  if (Object.hasOwn(instance.overrides, removalKeyOf(original.id))) return undefined
+  const fields: Partial<SceneNode> & Pick<SceneNode, 'type'> = instanceCopyFields(original)
+  // With an id of its own kind, redo brings the copy back as the one that later entries refer to.
+  const id = `${instance.id}/${original.id}`
+  if (!graph.getNode(id)) fields.id = id
+  const copy = graph.createNode(fields.type, parent.id, fields)
+  markChildrenChanged(sync, parent)
+  copies?.set(original.id, copy)
+  return { original, copy, isNew: true }
+}
+
+/** The copies of what is in an original whose own copy the user deleted, as by ungrouping it. */
+function remainingCopies(sync: ContentSync, original: SceneNode): CopyPair[] {
+  return childrenOf(sync.graph, original.id).flatMap((child) => {
+    const copy = sync.copies?.get(child.id)
+    return copy ? { original: child, copy } : remainingCopies(sync, child)
+  })
+}
+
+function markChildrenChanged({ changed }: ContentSync, parent: SceneNode): void {
+  if (!changed.has(parent.id)) changed.set(parent.id, {})
+}
+
+/** Call before the children change. */
+function keepChildren(sync: ContentSync, parent: SceneNode | undefined): void {
+  if (!parent) return
+  sync.graph.emitter.emit('node:derivedWillUpdate', parent, ['childIds'])
+  markChildrenChanged(sync, parent)
+}
+
+/** Call before the node moves to another parent. */
+function keepPlacement(sync: ContentSync, node: SceneNode, parent: SceneNode): void {
+  keepChildren(sync, sync.graph.getNode(node.parentId ?? ''))
+  keepChildren(sync, parent)
+  sync.graph.emitter.emit('node:derivedWillUpdate', node, ['x', 'y'])
+}
+
+function moveCopy(sync: ContentSync, copy: SceneNode, parent: SceneNode): void {
+  keepPlacement(sync, copy, parent)
+  reorderChild(sync.graph, copy.id, parent.id, Infinity)
+}
+
+function setChildOrder(sync: ContentSync, parent: SceneNode, order: NodeId[]): void {
+  if (valuesEqual(order, parent.childIds)) return
+  keepChildren(sync, parent)
+  parent.childIds = order
+  // One event is enough for a layer list to read the new order.
+  sync.graph.emitter.emit('node:reordered', order[0]!, parent.id, 0, parent.id)
+}
+
+/**
+ * The copies in their originals' order. A layer that the user added stays above the copy that it
+ * was above, or at the top.
+ */
+function mergeAddedChildren(
+  childIds: readonly NodeId[],
+  placedIds: readonly NodeId[],
+  oldIds: ReadonlySet<NodeId>,
+): NodeId[] {
+  const placed = new Set(placedIds)
+  const top = childIds.findLastIndex((id) => placed.has(id) && oldIds.has(id))
+  const addedAbove = new Map<NodeId | null, NodeId[]>()
+  let below: NodeId | null = null
+  for (const id of childIds.slice(0, Math.max(0, top))) {
+    if (placed.has(id)) below = id
+    else addedAbove.set(below, [...(addedAbove.get(below) ?? []), id])
+  }
+  return [
+    ...(addedAbove.get(null) ?? []),
+    ...placedIds.flatMap((id) => [id, ...(addedAbove.get(id) ?? [])]),
+    ...childIds.slice(top + 1).filter((id) => !placed.has(id)),
+  ]
+}
+
+/** The order that the user gave the children, with each new copy above the one it follows. */
+function insertNewChildren(
+  childIds: readonly NodeId[],
+  placedIds: readonly NodeId[],
+  oldIds: ReadonlySet<NodeId>,
+): NodeId[] {
+  const order = childIds.filter((id) => oldIds.has(id))
+  for (const [index, id] of placedIds.entries())
+    if (!oldIds.has(id)) order.splice(order.indexOf(placedIds[index - 1] ?? '') + 1, 0, id)
+  return order
+}
+
+/** Deletes the copies whose originals are gone. What the user put into them moves out first. */
+export function removeOrphans(sync: ContentSync): void {
+  const { graph, component, copies } = sync
+  if (!copies) return
+  const originalIds = new Set(descendantsOf(graph, component.id).map(({ id }) => id))
+  const isKept = (node: SceneNode) => {
+    const originalId = originalIdOf(graph, sync.instance, node)
+    return !originalId || originalIds.has(originalId)
+  }
+  function keepContent(parent: SceneNode, orphan: SceneNode): void {
+    for (const child of childrenOf(graph, parent.id)) {
+      if (isKept(child)) moveOut(sync, child, orphan)
+      else keepContent(child, orphan)
+    }
+  }
+  for (const [originalId, copy] of copies) {
+    if (originalIds.has(originalId) || !graph.getNode(copy.id)) continue
+    keepContent(copy, copy)
+    for (const node of subtreeNodes(graph, [copy.id]))
+      graph.emitter.emit('node:derivedWillUpdate', node, keysOf(node))
+    keepChildren(sync, graph.getNode(copy.parentId ?? ''))
+    graph.deleteNode(copy.id)
+  }
+}
+
+/** Moves the node in front of `orphan`, without moving it on the page. */
+function moveOut(sync: ContentSync, node: SceneNode, orphan: SceneNode): void {
+  const { graph } = sync
+  const parent = graph.getNode(orphan.parentId ?? '')
+  if (!parent) return
+  keepPlacement(sync, node, parent)
+  reparentNode(graph, node.id, parent.id)
+  reorderChild(graph, node.id, parent.id, parent.childIds.indexOf(orphan.id) + 1)
+}

@@ -1,0 +1,118 @@
+import { parentOf } from '../geometry/node-transform'
+import { overrideKeyOf } from '../records/component-fields'
+import type { NodeId } from '../records/node-id'
+import type { NodeLookup, SceneNode } from '../records/scene-node'
+import { isDescendant } from './traversal'
+
+// A node copied into an instance is linked to its original in the component: by `componentId`, or,
+// once it was swapped, by an override of the instance that owns it.
+
+/**
+ * Whether an INSTANCE follows a component of its own. One that was copied into an outer instance
+ * follows its original there until it is swapped.
+ */
+export function followsComponent(graph: NodeLookup, { type, componentId }: SceneNode): boolean {
+  return type === 'INSTANCE' && graph.getNode(componentId ?? '')?.type !== 'INSTANCE'
+}
+
+/** The component of an instance, also of one that was copied into another instance. */
+export function mainComponentOf(graph: NodeLookup, instance: SceneNode): SceneNode | undefined {
+  const visited = new Set<SceneNode>()
+  let node: SceneNode | undefined = instance
+  while (node?.type === 'INSTANCE' && !visited.has(node)) {
+    visited.add(node)
+    node = graph.getNode(node.componentId ?? '')
+  }
+  return node?.type === 'COMPONENT' ? node : undefined
+}
+
+/** The instance that owns the content of this parent: its `overrides` hold the content's edits. */
+export function ownerOfContent(
+  graph: NodeLookup,
+  parent: SceneNode | undefined,
+): SceneNode | undefined {
+  let node = parent
+  while (node && !followsComponent(graph, node)) node = parentOf(node, graph)
+  return node
+}
+
+/** The instance whose content the node is part of. */
+export function ownerOf(graph: NodeLookup, node: SceneNode): SceneNode | undefined {
+  return ownerOfContent(graph, parentOf(node, graph))
+}
+
+/** The id of the component's node that `copy` stands for; null for a layer that the user added. */
+export function originalIdOf(
+  graph: NodeLookup,
+  { overrides }: Pick<SceneNode, 'overrides'>,
+  copy: SceneNode,
+): NodeId | null {
+  const key = overrideKeyOf(copy.id, 'sourceComponentId')
+  const beforeSwap = overrides[key]
+  if (typeof beforeSwap === 'string') return beforeSwap
+  const isAdded = Object.hasOwn(overrides, key) || isInstanceOfComponent(graph, copy)
+  return isAdded ? null : copy.componentId
+}
+
+function isInstanceOfComponent(graph: NodeLookup, { type, componentId }: SceneNode): boolean {
+  return type === 'INSTANCE' && graph.getNode(componentId ?? '')?.type === 'COMPONENT'
+}
+
+/** The node of the owner's component that `copy` stands for, unless it is gone. */
+export function originalOf(
+  graph: NodeLookup,
+  owner: SceneNode,
+  copy: SceneNode,
+): SceneNode | undefined {
+  const original = graph.getNode(originalIdOf(graph, owner, copy) ?? '')
+  const componentId = owner.componentId
+  return original && componentId && isDescendant(graph, original.id, componentId)
+    ? original
+    : undefined
+}
+
+export function isCopyOf(
+  graph: NodeLookup,
+  owner: SceneNode,
+  original: SceneNode,
+  node: SceneNode,
+): boolean {
+  // The common case, without a look at the overrides.
+  if (node.type !== 'INSTANCE') return node.componentId === original.id
+  return originalIdOf(graph, owner, node) === original.id
+}
+
+/** Whether the copy's parent stands for the original's parent. */
+export function isInOriginalParent(
+  graph: NodeLookup,
+  owner: SceneNode,
+  original: SceneNode,
+  copy: SceneNode,
+): boolean {
+  const parent = parentOf(copy, graph)
+  if (!parent) return false
+  return (
+    original.parentId ===
+    (parent === owner ? owner.componentId : originalIdOf(graph, owner, parent))
+  )
+}
+
+/**
+ * The copies in an instance by the id of their original. Layers that the user added are left out,
+ * with their content, except for copies that the user moved into them.
+ */
+export function copiesByOriginal(graph: NodeLookup, owner: SceneNode): Map<NodeId, SceneNode> {
+  const copies = new Map<NodeId, SceneNode>()
+  function visit(parent: SceneNode, isAdded: boolean): void {
+    for (const id of parent.childIds) {
+      const node = graph.getNode(id)
+      if (!node) continue
+      const isCopy = !isAdded || Object.hasOwn(owner.overrides, overrideKeyOf(id, 'parentId'))
+      const originalId = isCopy ? originalIdOf(graph, owner, node) : null
+      if (originalId && !copies.has(originalId)) copies.set(originalId, node)
+      if (!followsComponent(graph, node)) visit(node, !originalId)
+    }
+  }
+  visit(owner, false)
+  return copies
+}

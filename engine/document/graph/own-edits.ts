@@ -1,0 +1,236 @@
+import { parentOf } from '../geometry/node-transform'
+import {
+  type ComponentPropertyReference,
+  type InstanceOverrides,
+  overrideKeyOf,
+} from '../records/component-fields'
+import type { NodeId } from '../records/node-id'
+import { definedEntries, valuesEqual } from '../records/plain-data'
+import type { NodeChanges, NodeFields, SceneNode } from '../records/scene-node'
+import type { GraphCore } from './graph-core'
+import {
+  contentFieldsOf,
+  GEOMETRY_FIELDS,
+  INSTANCE_FIELDS,
+  inheritedGeometry,
+  inheritedValue,
+  type TextFitter,
+} from './inherited-fields'
+import {
+  copiesByOriginal,
+  followsComponent,
+  isInOriginalParent,
+  originalIdOf,
+  originalOf,
+  ownerOf,
+  ownerOfContent,
+} from './instance-links'
+import { childrenOf } from './traversal'
+
+// What the user changes in an instance is recorded in the `overrides` of the instance that owns the
+// node. A sync derives everything else from the component.
+
+type Field = keyof NodeFields
+
+interface RecordOptions {
+  fitText?: TextFitter
+  /** The parent was resized too, which rounds the boxes of its children. */
+  isParentResized?: boolean
+}
+
+const PROPERTY_FIELDS: { [Name in ComponentPropertyReference['field']]?: Field } = {
+  TEXT: 'text',
+  VISIBLE: 'visible',
+}
+
+/** The key that keeps a sync from copying an original again whose copy the user deleted. */
+export function removalKeyOf(originalId: NodeId): string {
+  return overrideKeyOf(originalId, 'removed')
+}
+
+/** The key in the owner's overrides for a field of the owner or of a copy in it. */
+export function ownFieldKey(owner: SceneNode, node: SceneNode, field: string): string {
+  return node === owner ? field : overrideKeyOf(node.id, field)
+}
+
+export function replaceOverrides(
+  graph: GraphCore,
+  instance: SceneNode,
+  overrides: InstanceOverrides,
+): void {
+  if (valuesEqual(overrides, instance.overrides)) return
+  graph.emitter.emit('node:derivedWillUpdate', instance, ['overrides'])
+  instance.overrides = overrides
+}
+
+/** Merges the changes into the instance's overrides; an undefined value removes its key. */
+export function setOverrides(
+  graph: GraphCore,
+  instance: SceneNode,
+  changes: Readonly<InstanceOverrides>,
+): void {
+  const overrides = definedEntries<InstanceOverrides>({ ...instance.overrides, ...changes })
+  replaceOverrides(graph, instance, overrides)
+}
+
+/** Records which of these fields differ from the component, after the user changed them. */
+export function recordFieldEdits(
+  graph: GraphCore,
+  node: SceneNode,
+  fields: ReadonlySet<Field>,
+  options: RecordOptions = {},
+): void {
+  if (followsComponent(graph, node)) setOverrides(graph, node, instanceEdits(graph, node, fields))
+  const owner = ownerOf(graph, node)
+  const original = owner && originalOf(graph, owner, node)
+  if (original)
+    setOverrides(
+      graph,
+      owner,
+      contentEdits(graph, { owner, original, copy: node }, fields, options),
+    )
+}
+
+/** Records that a node was created or moved by the user. */
+export function recordPlacement(graph: GraphCore, node: SceneNode): void {
+  const owner = ownerOf(graph, node)
+  if (!owner) return
+  const original = originalOf(graph, owner, node)
+  if (original) {
+    setOverrides(graph, owner, {
+      ...placementEdits(graph, owner, original, node),
+      [removalKeyOf(original.id)]: undefined,
+    })
+  } else if (node.type === 'INSTANCE') {
+    // Without this, a sync would take it for a copy once its component is deleted.
+    setOverrides(graph, owner, { [overrideKeyOf(node.id, 'sourceComponentId')]: null })
+  }
+}
+
+/** Records whether the children's order differs from the component's. */
+export function recordChildOrder(graph: GraphCore, parent: SceneNode): void {
+  const owner = ownerOfContent(graph, parent)
+  if (owner) setOverrides(graph, owner, orderEdits(graph, owner, parent))
+}
+
+/** Records that the user deleted the node from the instance or moved it out of it. */
+export function recordRemoval(graph: GraphCore, owner: SceneNode, node: SceneNode): void {
+  const original = originalOf(graph, owner, node)
+  if (original && !copiesByOriginal(graph, owner).has(original.id))
+    setOverrides(graph, owner, { [removalKeyOf(original.id)]: true })
+}
+
+/**
+ * Records everything in which an instance differs from its component, so that later syncs keep it.
+ * For instances that come from elsewhere, such as a file.
+ */
+export function recordOwnEdits(
+  graph: GraphCore,
+  instance: SceneNode,
+  options: RecordOptions = {},
+): void {
+  const component = graph.getNode(instance.componentId ?? '')
+  if (component?.type !== 'COMPONENT') return
+  const copies = copiesByOriginal(graph, instance)
+  const edits = instanceEdits(graph, instance)
+  function visit(originalParent: SceneNode, parent: SceneNode | undefined): void {
+    if (parent) Object.assign(edits, orderEdits(graph, instance, parent))
+    for (const original of childrenOf(graph, originalParent.id)) {
+      const copy = copies.get(original.id)
+      if (copy) {
+        Object.assign(edits, placementEdits(graph, instance, original, copy))
+        Object.assign(
+          edits,
+          contentEdits(graph, { owner: instance, original, copy }, null, options),
+        )
+      } else if (parent) {
+        edits[removalKeyOf(original.id)] = true
+      }
+      if (!copy || !followsComponent(graph, copy)) visit(original, copy)
+    }
+  }
+  visit(component, instance)
+  setOverrides(graph, instance, edits)
+}
+
+function instanceEdits(
+  graph: GraphCore,
+  instance: SceneNode,
+  fields: ReadonlySet<Field> | null = null,
+): InstanceOverrides {
+  const component = graph.getNode(instance.componentId ?? '')
+  const edits: InstanceOverrides = {}
+  if (component?.type !== 'COMPONENT') return edits
+  for (const field of INSTANCE_FIELDS) {
+    if (!fields || fields.has(field))
+      edits[field] = valuesEqual(component[field], instance[field]) ? undefined : true
+  }
+  return edits
+}
+
+function contentEdits(
+  graph: GraphCore,
+  { owner, original, copy }: { owner: SceneNode; original: SceneNode; copy: SceneNode },
+  fields: ReadonlySet<Field> | null,
+  { fitText, isParentResized = false }: RecordOptions,
+): InstanceOverrides {
+  const edits: InstanceOverrides = {}
+  const record = (field: Field, isOwn: boolean) => {
+    const value = copy[field]
+    if (isOwn) edits[overrideKeyOf(copy.id, field)] = typeof value === 'object' ? true : value
+    else if (fields) edits[overrideKeyOf(copy.id, field)] = undefined
+  }
+  const isChanged = (field: Field) => !fields || fields.has(field)
+  const assigned = assignedFields(graph, original, copy)
+  for (const field of contentFieldsOf(graph, copy)) {
+    if (!isChanged(field)) continue
+    const isOwn = !valuesEqual(inheritedValue(original, field), copy[field])
+    record(field, isOwn || assigned.includes(field))
+  }
+  const geometryFields = GEOMETRY_FIELDS.filter(isChanged)
+  if (geometryFields.length === 0) return edits
+  const inherited = inheritedGeometry(graph, owner, original, copy, fitText)
+  if (isParentResized && isSameBox(inherited, copy)) return edits
+  for (const field of geometryFields)
+    record(field, field in inherited && !valuesEqual(inherited[field], copy[field]))
+  return edits
+}
+
+/** Whether the boxes differ only by rounding to whole units. */
+function isSameBox(inherited: NodeChanges, copy: SceneNode): boolean {
+  return (['x', 'y', 'width', 'height'] as const).every(
+    (field) => Math.abs((inherited[field] ?? copy[field]) - copy[field]) <= 1,
+  )
+}
+
+/** The fields that show a property to which the instance assigns a value. */
+function assignedFields(graph: GraphCore, original: SceneNode, copy: SceneNode): Field[] {
+  if (original.componentPropertyReferences.length === 0) return []
+  let instance = parentOf(copy, graph)
+  while (instance && instance.type !== 'INSTANCE') instance = parentOf(instance, graph)
+  const assignments = instance?.componentPropertyAssignments ?? {}
+  return original.componentPropertyReferences.flatMap(({ propertyId, field }) =>
+    Object.hasOwn(assignments, propertyId) ? (PROPERTY_FIELDS[field] ?? []) : [],
+  )
+}
+
+function placementEdits(
+  graph: GraphCore,
+  owner: SceneNode,
+  original: SceneNode,
+  copy: SceneNode,
+): InstanceOverrides {
+  const isOwn = !isInOriginalParent(graph, owner, original, copy)
+  return { [overrideKeyOf(copy.id, 'parentId')]: isOwn || undefined }
+}
+
+function orderEdits(graph: GraphCore, owner: SceneNode, parent: SceneNode): InstanceOverrides {
+  const original =
+    parent === owner ? graph.getNode(owner.componentId ?? '') : originalOf(graph, owner, parent)
+  if (!original) return {}
+  const positions = childrenOf(graph, parent.id)
+    .map((child) => original.childIds.indexOf(originalIdOf(graph, owner, child) ?? ''))
+    .filter((position) => position >= 0)
+  const isOwn = positions.some((position, index) => position < (positions[index - 1] ?? 0))
+  return { [ownFieldKey(owner, parent, 'childIds')]: isOwn || undefined }
+}

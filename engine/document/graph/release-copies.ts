@@ -1,0 +1,108 @@
+import { parentOf } from '../geometry/node-transform'
+import { type InstanceOverrides, overrideKeyOf } from '../records/component-fields'
+import type { NodeId } from '../records/node-id'
+import type { SceneNode } from '../records/scene-node'
+import type { GraphCore } from './graph-core'
+import { indexInstance, unindexInstance } from './instance-index'
+import { followsComponent, mainComponentOf, originalIdOf, ownerOf } from './instance-links'
+import {
+  recordChildOrder,
+  recordOwnEdits,
+  recordPlacement,
+  recordRemoval,
+  replaceOverrides,
+} from './own-edits'
+import { childrenOf, isDescendant } from './traversal'
+
+// A copy that leaves its instance (it is moved out, duplicated or pasted, or the instance is
+// detached) stands for nothing any more. An instance among such copies follows its component.
+
+/** Records that the user moved the node. `oldOwner` is the instance whose content it was in. */
+export function recordMove(
+  graph: GraphCore,
+  node: SceneNode,
+  oldOwner: SceneNode | undefined,
+  oldParent: SceneNode | undefined,
+): void {
+  if (oldOwner && oldOwner !== ownerOf(graph, node)) {
+    recordRemoval(graph, oldOwner, node)
+    releaseFromInstance(graph, node, oldOwner.overrides)
+  }
+  recordPlacement(graph, node)
+  for (const parent of [oldParent, parentOf(node, graph)])
+    if (parent) recordChildOrder(graph, parent)
+}
+
+/** `formerOverrides` are those of the instance that owned the node. */
+export function releaseFromInstance(
+  graph: GraphCore,
+  node: SceneNode,
+  formerOverrides: InstanceOverrides,
+): void {
+  if (node.type === 'INSTANCE') {
+    if (!followsComponent(graph, node)) followMainComponent(graph, node, formerOverrides)
+    return
+  }
+  if (node.componentId) linkTo(graph, node, null)
+  releaseContent(graph, node, formerOverrides)
+}
+
+/** Releases the instances in a node whose other content may keep its links. */
+export function releaseContent(
+  graph: GraphCore,
+  parent: SceneNode,
+  formerOverrides: InstanceOverrides,
+): void {
+  for (const child of childrenOf(graph, parent.id)) {
+    if (child.type === 'INSTANCE') releaseFromInstance(graph, child, formerOverrides)
+    else releaseContent(graph, child, formerOverrides)
+  }
+}
+
+function followMainComponent(
+  graph: GraphCore,
+  instance: SceneNode,
+  formerOverrides: InstanceOverrides,
+): void {
+  const component = mainComponentOf(graph, instance)
+  if (!component) return
+  const swapped: InstanceOverrides = {}
+
+  /** The node of the component that the copy stands for, through the instances in between. */
+  function finalOriginalId(copy: SceneNode): NodeId | null {
+    const visited = new Set<NodeId>()
+    let id = originalIdOf(graph, { overrides: formerOverrides }, copy)
+    while (id && !visited.has(id) && !isDescendant(graph, id, component!.id)) {
+      visited.add(id)
+      const node = graph.getNode(id)
+      const owner = node && ownerOf(graph, node)
+      id = owner ? originalIdOf(graph, owner, node) : null
+    }
+    return id
+  }
+
+  function relink(parent: SceneNode): void {
+    for (const copy of childrenOf(graph, parent.id)) {
+      const originalId = finalOriginalId(copy)
+      if (!followsComponent(graph, copy)) {
+        relink(copy)
+        linkTo(graph, copy, originalId)
+      } else if (originalId) {
+        swapped[overrideKeyOf(copy.id, 'componentId')] = copy.componentId
+        swapped[overrideKeyOf(copy.id, 'sourceComponentId')] = originalId
+      }
+    }
+  }
+
+  relink(instance)
+  linkTo(graph, instance, component.id)
+  replaceOverrides(graph, instance, swapped)
+  recordOwnEdits(graph, instance)
+}
+
+function linkTo(graph: GraphCore, node: SceneNode, componentId: NodeId | null): void {
+  graph.emitter.emit('node:derivedWillUpdate', node, ['componentId'])
+  unindexInstance(graph, node)
+  node.componentId = componentId
+  indexInstance(graph, node)
+}

@@ -1,0 +1,218 @@
+import { expect, test } from 'vitest'
+import { createSceneNode } from '../document/records/create-scene-node'
+import type { NodeId } from '../document/records/node-id'
+import { solidFill } from '../document/records/paint'
+import { keysOf, pickKeys, valuesEqual } from '../document/records/plain-data'
+import type { NodeChanges, SceneNode } from '../document/records/scene-node'
+import { closeTo, expectConsistentTree, RED } from '../document/testing/graph-fixture'
+import { type SeededRandom, seededRandom } from '../document/testing/seeded-random'
+import { componentFixture } from './testing/component-fixture'
+import { documentState, withLayoutTolerance } from './testing/editor-fixture'
+
+const syncDone = () => Promise.resolve()
+
+/** The buttons of the component fixture, a card that holds one of them, and instances of both. */
+function cardFixture() {
+  const fixture = componentFixture()
+  const { graph, page, add, small, instance } = fixture
+  const card = add('COMPONENT', { name: 'Card', x: 900, width: 200, height: 120 })
+  add('RECTANGLE', { name: 'background', width: 200, height: 120 }, card)
+  const row = add('FRAME', { name: 'row', layoutMode: 'HORIZONTAL', width: 180 }, card)
+  add('TEXT', { name: 'title', text: 'Title', textAutoResize: 'WIDTH_AND_HEIGHT' }, row)
+  const button = graph.createInstance(small.id, row.id)!
+  add('RECTANGLE', { name: 'pin', x: 170, width: 20, horizontalConstraint: 'MAX' }, card)
+  const cards = [0, 300].map((x) => graph.createInstance(card.id, page.id, { x, y: 500 })!)
+  const componentIds = new Map([instance, button, ...cards].map((it) => [it.id, it.componentId!]))
+  return { ...fixture, card, componentIds }
+}
+
+type Fixture = ReturnType<typeof cardFixture>
+
+/** Something that the user did in an instance, repeatable in another one. */
+interface OwnEdit {
+  instanceId: NodeId
+  /** The length of the undo stack with this edit. */
+  depth: number
+  apply(instance: SceneNode): void
+}
+
+const UNCOMPARED_FIELDS = new Set([
+  ...['id', 'parentId', 'childIds', 'componentId', 'overrides', 'source'],
+  ...['x', 'y', 'width', 'height'],
+])
+
+/** The node's box and whatever else differs from a new node of its type, with its children. */
+function contentOf({ graph }: Pick<Fixture, 'graph'>, node: SceneNode, isRoot = true): object {
+  const { x, y, width, height } = node
+  const defaults = createSceneNode(() => '', node.type)
+  const changed = keysOf(node).filter(
+    (field) => !UNCOMPARED_FIELDS.has(field) && !valuesEqual(node[field], defaults[field]),
+  )
+  return {
+    ...pickKeys(node, [...changed, 'type']),
+    box: closeTo(isRoot ? { width, height } : { x, y, width, height }, 2),
+    children: graph.getChildren(node.id).map((child) => contentOf({ graph }, child, false)),
+  }
+}
+
+function findCopy({ graph }: Fixture, instance: SceneNode, originalId: NodeId) {
+  return graph
+    .flattenTree(instance.id)
+    .map(({ node }) => node)
+    .find(({ id, componentId }) => {
+      const beforeSwap = instance.overrides[`${id}:sourceComponentId`]
+      return (beforeSwap ?? componentId) === originalId
+    })
+}
+
+function randomChanges(random: SeededRandom, value: number): NodeChanges {
+  return random.pick<NodeChanges>([
+    { text: `text ${value}`, name: `name ${value}` },
+    { fills: [{ ...solidFill(RED), opacity: value / 100 }], opacity: value / 1000 },
+    { width: 20 + value },
+    { x: value },
+    { fontSize: 10 + (value % 30), cornerRadius: value },
+  ])
+}
+
+/** Makes an edit in an instance and returns how to repeat it in another one. */
+function editInstance(fixture: Fixture, random: SeededRandom, value: number) {
+  const { editor, graph } = fixture
+  const instance = graph.getNode(random.pick([...fixture.componentIds.keys()]))
+  if (!instance) return null
+  const originalIds = graph.flattenTree(instance.id).flatMap(({ node: { id, componentId } }) => {
+    const beforeSwap = instance.overrides[`${id}:sourceComponentId`]
+    return (beforeSwap ?? componentId ?? []) as NodeId
+  })
+  const originalId = random.chance(0.2) ? null : random.pick(originalIds)
+  const onCopy = (edit: (id: NodeId) => void) => (target: SceneNode) => {
+    const copy = originalId ? findCopy(fixture, target, originalId) : target
+    if (copy) edit(copy.id)
+  }
+  const changes = randomChanges(random, value)
+  const size = random.pick(['Large', 'Small'])
+  const update = onCopy((id) => editor.updateNodeWithUndo(id, changes))
+  const apply = random.pick<OwnEdit['apply']>([
+    update,
+    update,
+    update,
+    (target) => void editor.createShape('STAR', 0, 0, 9, 9, target.id),
+    onCopy((id) => {
+      editor.select(originalId ? [id] : [])
+      editor.deleteSelected()
+    }),
+    onCopy((id) => editor.switchInstanceVariant(id, 'Size', size)),
+    onCopy((id) => editor.setInstanceComponentProperty(id, 'Label', `label ${value}`)),
+  ])
+  apply(instance)
+  return { instanceId: instance.id, apply }
+}
+
+function editComponent(fixture: Fixture, random: SeededRandom, value: number): void {
+  const { editor, graph, card, small, large, star } = fixture
+  const component = random.pick([card, small, large, star])
+  const isInInstance = (node: SceneNode): boolean => {
+    const parent = graph.getNode(node.parentId ?? '')
+    return parent !== undefined && (parent.type === 'INSTANCE' || isInInstance(parent))
+  }
+  const nodes = [component, ...graph.flattenTree(component.id).map(({ node }) => node)]
+  const node = random.pick(nodes.filter((it) => !isInInstance(it) && it.type !== 'INSTANCE'))
+  const update = () => editor.updateNodeWithUndo(node.id, randomChanges(random, value))
+  const onLayer = (edit: () => void) => () => {
+    if (node === component) return
+    editor.select([node.id])
+    edit()
+  }
+  random.pick<() => void>([
+    update,
+    update,
+    update,
+    () => editor.createShape('ELLIPSE', 1, 2, 30, 30, component.id),
+    onLayer(() => editor.deleteSelected()),
+    onLayer(() => editor.groupSelected()),
+    onLayer(() => editor.frameSelection()),
+    onLayer(() => editor.bringToFront()),
+    onLayer(() => editor.sendBackward()),
+    () => editor.setLayoutMode(node.id, random.pick(['NONE', 'VERTICAL', 'HORIZONTAL'])),
+    () => {
+      const [variable] = editor.getVariablesByType('COLOR')
+      if (variable && node.fills.length > 0)
+        editor.bindVariable(node.id, 'fills/0/color', variable.id)
+    },
+  ])()
+}
+
+/** Each instance equals a new one in which the user's edits are repeated. */
+async function expectInSync(fixture: Fixture, edits: readonly OwnEdit[]): Promise<void> {
+  const { editor, graph, page } = fixture
+  const { undoStack, redoStack } = editor.undo
+  editor.undo.clear()
+  for (const [instanceId, componentId] of fixture.componentIds) {
+    const instance = graph.getNode(instanceId)
+    if (!instance) continue
+    const fresh = graph.createInstance(componentId, page.id)!
+    for (const edit of edits) {
+      if (edit.instanceId !== instanceId) continue
+      edit.apply(fresh)
+      await syncDone()
+    }
+    await syncDone()
+    expect(contentOf(fixture, instance)).toEqual(contentOf(fixture, fresh))
+    graph.deleteNode(fresh.id)
+    await syncDone()
+  }
+  Object.assign(editor.undo, { undoStack, redoStack })
+}
+
+test.each(Array.from({ length: 20 }, (_, seed) => seed))(
+  'after edits on both sides, instances equal new ones with the same edits (seed %i)',
+  async (seed) => {
+    const fixture = cardFixture()
+    const { editor, graph } = fixture
+    editor.addCollection({
+      id: 'colors',
+      name: '',
+      modes: [{ modeId: 'a', name: '' }],
+      defaultModeId: 'a',
+      variableIds: [],
+    })
+    graph.createVariable('red', 'COLOR', 'colors')
+    await syncDone()
+    editor.updateNode(fixture.page.id, {})
+    await syncDone()
+    const random = seededRandom(seed)
+    const start = documentState(graph)
+    let edits: OwnEdit[] = []
+    for (let step = 1; step <= 40; step++) {
+      const depth = editor.undo.undoStack.length
+      if (random.chance(0.15)) editor.undoAction()
+      else if (random.chance(0.5)) {
+        const edit = editInstance(fixture, random, step)
+        if (edit && editor.undo.undoStack.length > depth) {
+          edits = edits.filter((it) => it.depth <= depth)
+          edits.push({ ...edit, depth: depth + 1 })
+        }
+      } else {
+        editComponent(fixture, random, step)
+        if (editor.undo.undoStack.length > depth) edits = edits.filter((it) => it.depth <= depth)
+      }
+      await syncDone()
+      const active = edits.filter((it) => it.depth <= editor.undo.undoStack.length)
+      await expectInSync(fixture, active)
+      expectConsistentTree(graph)
+    }
+    // This ends the redo history of an undo above.
+    editor.createShape('LINE', 0, 0, 1, 1)
+    const end = documentState(graph)
+    while (editor.undo.canUndo) {
+      editor.undoAction()
+      await syncDone()
+    }
+    expect(documentState(graph)).toEqual(withLayoutTolerance(start))
+    while (editor.undo.canRedo) {
+      editor.redoAction()
+      await syncDone()
+    }
+    expect(documentState(graph)).toEqual(withLayoutTolerance(end))
+  },
+)

@@ -1,0 +1,61 @@
+import { ownerOf, ownerOfContent } from '../document/graph/instance-links'
+import { recordFieldEdits, recordRemoval } from '../document/graph/own-edits'
+import { recordMove } from '../document/graph/release-copies'
+import type { SceneGraph } from '../document/graph/scene-graph'
+import type { NodeId } from '../document/records/node-id'
+import type { NodeFields, SceneNode } from '../document/records/scene-node'
+import { withTextAutoResize } from './commands/nodes/text-auto-resize'
+
+interface Move {
+  oldParent: SceneNode | undefined
+  /** The instance whose content the node was in. */
+  oldOwner: SceneNode | undefined
+}
+
+/** What the user changed since the edits in instances were last recorded in their overrides. */
+export class InstanceEdits {
+  private fields = new Map<NodeId, Set<keyof NodeFields>>()
+  private moves = new Map<NodeId, Move>()
+  private deleted = new Set<SceneNode>()
+
+  addFields(id: NodeId, changed: Iterable<keyof NodeFields>): void {
+    const fields = this.fields.get(id) ?? new Set()
+    for (const field of changed) fields.add(field)
+    this.fields.set(id, fields)
+  }
+
+  /** Also for a new node, which had no parent. */
+  addMove(graph: SceneGraph, id: NodeId, oldParentId: NodeId | null): void {
+    if (this.moves.has(id)) return
+    const oldParent = graph.getNode(oldParentId ?? '')
+    this.moves.set(id, { oldParent, oldOwner: ownerOfContent(graph, oldParent) })
+  }
+
+  addDeleted(node: SceneNode): void {
+    this.deleted.add(node)
+  }
+
+  record(graph: SceneGraph): void {
+    const { fields, moves, deleted } = this
+    this.fields = new Map()
+    this.moves = new Map()
+    this.deleted = new Set()
+    for (const node of deleted) {
+      const owner = graph.getNode(node.id) ? undefined : ownerOf(graph, node)
+      if (owner) recordRemoval(graph, owner, node)
+    }
+    for (const [id, { oldOwner, oldParent }] of moves) {
+      const node = graph.getNode(id)
+      if (node) recordMove(graph, node, oldOwner, oldParent)
+    }
+    for (const [id, changed] of fields) {
+      const node = graph.getNode(id)
+      if (!node) continue
+      const parentFields = fields.get(node.parentId ?? '')
+      recordFieldEdits(graph, node, changed, {
+        fitText: withTextAutoResize,
+        isParentResized: parentFields?.has('width') || parentFields?.has('height'),
+      })
+    }
+  }
+}
