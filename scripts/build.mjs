@@ -5,13 +5,13 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 
+import { renameWithRetrySync } from '../app/src/files/rename-with-retry.mjs'
 import { root, stateFolder } from './paths.mjs'
 
 // Always build for production, even when called from tests or a dev server.
@@ -98,7 +98,7 @@ async function buildTarget({ name, folder, entryFile, config }) {
     })
     publish(output, join(root, folder), entryFile)
   } finally {
-    rmSync(output, { recursive: true, force: true })
+    rmSync(output, { recursive: true, force: true, maxRetries: 5 })
   }
   console.log(`Built ${name} in ${Math.round(performance.now() - started)} ms`)
 }
@@ -114,11 +114,11 @@ function publish(from, to, entry) {
   const files = filesIn(from).map((file) => relative(from, file))
   for (const file of [...files.filter((name) => name !== entry), entry]) {
     mkdirSync(dirname(join(to, file)), { recursive: true })
-    renameSync(join(from, file), join(to, file))
+    renameWithRetrySync(join(from, file), join(to, file))
   }
   const yesterday = Date.now() - 24 * 3600 * 1000
   for (const file of filesIn(join(to, 'assets'))) {
-    if (statSync(file).mtimeMs < yesterday) rmSync(file)
+    if (statSync(file).mtimeMs < yesterday) rmSync(file, { recursive: true, maxRetries: 5 })
   }
 }
 
