@@ -1,17 +1,21 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
+import { chmodSync } from 'node:fs'
 import { createConnection } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../testing/temporary-folder'
 import { lockPath, requestSingleInstance } from './single-instance'
 
+function crashWhileListening(folder: string): void {
+  const script = `require('node:net').createServer()
+    .listen(${JSON.stringify(lockPath(folder))}, () => process.kill(process.pid, 'SIGKILL'))`
+  spawnSync(process.execPath, ['-e', script])
+}
+
 test('takes over the lock of a killed instance but not of a running one', async () => {
   const folder = temporaryFolder()
-  const crashWhileListening = `require('node:net').createServer()
-    .listen(${JSON.stringify(lockPath(folder))}, () => process.kill(process.pid, 'SIGKILL'))`
-  spawnSync(process.execPath, ['-e', crashWhileListening])
-
+  crashWhileListening(folder)
   const forwarded: string[][] = []
   const start = () =>
     requestSingleInstance(folder, ['orvanta://a'], (args) => {
@@ -43,6 +47,25 @@ test('a launch does not take over from one that is about to listen', async () =>
   await once(other.stdout, 'data')
   expect(await requestSingleInstance(folder, [], () => 'accepted')).toBeUndefined()
 })
+
+test.skipIf(process.platform === 'win32')(
+  'names a data folder that lacks write permission',
+  async () => {
+    const folder = temporaryFolder()
+    crashWhileListening(folder)
+    chmodSync(lockPath(folder), 0o777)
+    chmodSync(folder, 0o555)
+    // Permissions don't apply to root.
+    const userId = process.geteuid!()
+    if (userId === 0) process.seteuid!(65534)
+    const started = requestSingleInstance(folder, [], () => 'accepted')
+    onTestFinished(() => {
+      process.seteuid!(userId)
+      chmodSync(folder, 0o700)
+    })
+    await expect(started).rejects.toThrow(`write permission for its data folder, ${folder}`)
+  },
+)
 
 test('takes over from an instance that is exiting', async () => {
   const folder = temporaryFolder()

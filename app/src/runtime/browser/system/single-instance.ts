@@ -26,7 +26,21 @@ export async function requestSingleInstance(
   launchArguments: readonly string[],
   onSecondInstance: (launchArguments: string[]) => 'accepted' | 'rejected',
 ): Promise<Server | undefined> {
-  const path = lockPath(userData)
+  try {
+    return await lockOrForward(lockPath(userData), launchArguments, onSecondInstance)
+  } catch (error) {
+    const { code = '' } = error as NodeJS.ErrnoException
+    if (process.platform === 'win32' || !['EACCES', 'EPERM', 'EROFS'].includes(code)) throw error
+    const message = `OrvantaAI needs write permission for its data folder, ${userData}.`
+    throw new Error(message, { cause: error })
+  }
+}
+
+async function lockOrForward(
+  path: string,
+  launchArguments: readonly string[],
+  onSecondInstance: (launchArguments: string[]) => 'accepted' | 'rejected',
+): Promise<Server | undefined> {
   let staleSocket: bigint | undefined
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     const server = await exclusively(path, () => {
