@@ -19,7 +19,11 @@ export async function registerExternalProtocolClient(
   environment: NodeJS.ProcessEnv,
 ): Promise<boolean> {
   if (process.platform === 'linux') return registerDesktopFile(client, environment)
-  if (process.platform === 'win32') return registerRegistryKeys(client.scheme, client.command)
+  if (process.platform === 'win32') {
+    // A link's process runs without administrator rights, so it can't write to the pipe of a host
+    // that has them.
+    return !(await isAdministrator()) && registerRegistryKeys(client.scheme, client.command)
+  }
   // On macOS only an application bundle can handle a scheme.
   return false
 }
@@ -75,4 +79,11 @@ async function registerRegistryKeys(scheme: string, command: readonly string[]):
     if (result?.code !== 0) return false
   }
   return true
+}
+
+/** Whether the process has the high or system integrity level, which `whoami` lists by its SID. */
+async function isAdministrator(): Promise<boolean> {
+  const program = join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'whoami.exe')
+  const result = await runProgram(program, ['/groups'])
+  return /S-1-16-(12288|16384)\b/.test(result?.output ?? '')
 }
