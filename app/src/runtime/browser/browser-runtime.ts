@@ -62,6 +62,7 @@ export class BrowserRuntime implements DesktopRuntime {
   #lock: Server | undefined
   #server: PageServer | undefined
   #browser: string | undefined
+  #browserProcess: number | undefined
   #window: BrowserWindow | undefined
   /** Whether the system delivers links of our scheme to this application. */
   #receivesDeepLinks = Promise.resolve(true)
@@ -193,6 +194,7 @@ export class BrowserRuntime implements DesktopRuntime {
           { domain: urls.domain, port: this.#server!.port },
           initialWindow,
         )
+        this.#browserProcess = browser.processId
         await this.#server!.openBridge()
         return browser
       },
@@ -249,7 +251,11 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   async #dialogSettings() {
-    return { downloads: await this.folders.downloads(), interactive: !this.#headless }
+    return {
+      downloads: await this.folders.downloads(),
+      interactive: !this.#headless,
+      windowProcess: this.#browserProcess,
+    }
   }
 
   /** Serves a scheme request, or the window's icon, which the browser loads as the favicon. */

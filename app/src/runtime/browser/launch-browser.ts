@@ -16,6 +16,7 @@ export interface BrowserSettings {
 }
 
 export interface Browser {
+  readonly processId: number | undefined
   readonly connection: DevtoolsConnection
   readonly exited: Promise<void>
   /** The last lines of stderr, for error reports. */
@@ -104,7 +105,7 @@ export async function launchBrowser(
     connection.session().send('Browser.close').catch(kill)
     child.once('exit', () => clearTimeout(timer))
   }
-  return { connection, exited, close, recentStderr }
+  return { processId: child.pid, connection, exited, close, recentStderr }
 }
 
 /** Chromium cannot use its sandbox when run as root. */

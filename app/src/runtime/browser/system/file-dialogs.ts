@@ -13,23 +13,27 @@ export interface DialogSettings {
   /** The fallback folder when no dialog can be shown. */
   readonly downloads: string
   readonly interactive: boolean
+  /** The process of the window that the dialog belongs to. */
+  readonly windowProcess?: number | undefined
 }
 
 /** The chosen folder, or null if the user canceled. */
 export async function chooseFolder(
   title: string,
-  { interactive, downloads }: DialogSettings,
+  { interactive, downloads, windowProcess }: DialogSettings,
 ): Promise<string | null> {
-  const chosen = interactive ? await askUser(folderDialogs(title)) : undefined
+  const chosen = interactive ? await askUser(folderDialogs(title, windowProcess)) : undefined
   return chosen === undefined ? existing(downloads) : chosen
 }
 
 export async function chooseSaveFile(
   title: string,
   defaultPath: string,
-  { interactive, downloads }: DialogSettings,
+  { interactive, downloads, windowProcess }: DialogSettings,
 ): Promise<string | null> {
-  const chosen = interactive ? await askUser(saveDialogs(title, defaultPath)) : undefined
+  const chosen = interactive
+    ? await askUser(saveDialogs(title, defaultPath, windowProcess))
+    : undefined
   if (chosen === undefined) return uniquePathInDirectory(existing(downloads), basename(defaultPath))
   return chosen && withExtension(chosen, extname(defaultPath))
 }
@@ -55,15 +59,15 @@ function cannotShow({ code, errors }: ProgramResult): boolean {
   return code !== 0 && /cannot open display|could not connect to display/i.test(errors)
 }
 
-function folderDialogs(title: string): Dialog[] {
+function folderDialogs(title: string, windowProcess: number | undefined): Dialog[] {
   if (process.platform === 'darwin') {
     return [appleScript('POSIX path of (choose folder with prompt (item 1 of argv))', [title])]
   }
   if (process.platform === 'win32') {
     const script = `$dialog = New-Object System.Windows.Forms.FolderBrowserDialog
       $dialog.Description = $env:ORVANTA_TITLE
-      if ($dialog.ShowDialog() -eq 'OK') { $dialog.SelectedPath }`
-    return [powerShell(script, { ORVANTA_TITLE: title })]
+      if ($dialog.ShowDialog($owner) -eq 'OK') { $dialog.SelectedPath }`
+    return [powerShell(script, windowProcess, { ORVANTA_TITLE: title })]
   }
   return [
     { command: 'zenity', args: ['--file-selection', '--directory', `--title=${title}`] },
@@ -71,7 +75,11 @@ function folderDialogs(title: string): Dialog[] {
   ]
 }
 
-function saveDialogs(title: string, defaultPath: string): Dialog[] {
+function saveDialogs(
+  title: string,
+  defaultPath: string,
+  windowProcess: number | undefined,
+): Dialog[] {
   if (process.platform === 'darwin') {
     const choose =
       'POSIX path of (choose file name with prompt (item 1 of argv) default name (item 2 of argv))'
@@ -84,10 +92,10 @@ function saveDialogs(title: string, defaultPath: string): Dialog[] {
       $dialog.FileName = [IO.Path]::GetFileName($env:ORVANTA_PATH)
       $dialog.DefaultExt = $env:ORVANTA_EXTENSION
       $dialog.Filter = $env:ORVANTA_FILTER
-      if ($dialog.ShowDialog() -eq 'OK') { $dialog.FileName }`
+      if ($dialog.ShowDialog($owner) -eq 'OK') { $dialog.FileName }`
     const extension = extname(defaultPath).slice(1)
     return [
-      powerShell(script, {
+      powerShell(script, windowProcess, {
         ORVANTA_TITLE: title,
         ORVANTA_PATH: defaultPath,
         ORVANTA_EXTENSION: extension,
@@ -108,11 +116,26 @@ function appleScript(choose: string, args: string[]): Dialog {
   return { command: 'osascript', args: ['-e', `on run argv\nreturn ${choose}\nend run`, ...args] }
 }
 
-/** Values go through the environment: PowerShell would parse arguments as part of the script. */
-function powerShell(script: string, environment: Record<string, string>): Dialog {
+/**
+ * Values go through the environment: PowerShell would parse arguments as part of the script. A
+ * dialog without an owner would open behind the window, since only the process in the foreground
+ * may bring a window to the front.
+ */
+function powerShell(
+  script: string,
+  windowProcess: number | undefined,
+  values: Record<string, string>,
+): Dialog {
   const setUp = `Add-Type -AssemblyName System.Windows.Forms
-    [Console]::OutputEncoding = [Text.Encoding]::UTF8`
+    [Console]::OutputEncoding = [Text.Encoding]::UTF8
+    Add-Type -ReferencedAssemblies System.Windows.Forms -TypeDefinition '
+      public class OwnerWindow : System.Windows.Forms.IWin32Window {
+        public System.IntPtr Handle { get; set; }
+      }'
+    $window = (Get-Process -Id $env:ORVANTA_WINDOW_PROCESS).MainWindowHandle
+    $owner = New-Object OwnerWindow -Property @{ Handle = $window }`
   const args = ['-NoProfile', '-STA', '-Command', `${setUp}\n${script}`]
+  const environment = { ...values, ORVANTA_WINDOW_PROCESS: String(windowProcess) }
   return { command: 'powershell', args, options: { environment } }
 }
 
