@@ -20,7 +20,7 @@ import { ModelPicker } from '../composer/pickers/model-picker'
 import { SendButton } from '../composer/send-button'
 import { useTypingPlaceholder } from '../composer/use-typing-placeholder'
 import './home-brief.css'
-import { briefImageSpec, withTier } from './home-image-spec'
+import { briefImageSpec, withTier } from '../image-spec/home-image-spec'
 import { HomeImageSpecControl } from './home-image-spec-control'
 import { useHomeDesigners } from './use-home-designers'
 

@@ -10,7 +10,7 @@ import {
   type HomeImageSpec,
   normalizeEdges,
   requestedSize,
-} from './home-image-spec'
+} from '../image-spec/home-image-spec'
 
 interface HomeImageSpecControlProps {
   spec: HomeImageSpec

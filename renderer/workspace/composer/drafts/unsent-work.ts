@@ -3,7 +3,7 @@ import type { ImageCount } from '../../../api/records/image-spec'
 import type { ImageVariant } from '../../../api/records/image-variant'
 import type { ProjectAsset } from '../../../api/records/project-asset'
 import type { AnnotationDraft, ImageAnnotation } from '../../annotations/image-annotation'
-import { type HomeImageSpec, UNTOUCHED_IMAGE_SPEC } from '../../home/home-image-spec'
+import { type HomeImageSpec, UNTOUCHED_IMAGE_SPEC } from '../../image-spec/home-image-spec'
 
 /** What the user has typed, attached or drawn but not sent. */
 export interface UnsentWork {

@@ -1,6 +1,6 @@
 import { readAgentDraft } from '../../composer/drafts/agent-draft'
 import { clearRecoveryState, readStoredRecoveryState } from '../../composer/drafts/stored-recovery'
-import { briefImageSpec } from '../../home/home-image-spec'
+import { briefImageSpec } from '../../image-spec/home-image-spec'
 import { DEFAULT_IMAGE_SPEC } from '../../image-spec/normalize-image-spec'
 import { imageCountState, imageSpecState } from '../state/image-spec-state'
 import { EMPTY_PROJECT_STATE } from '../state/initial-state'

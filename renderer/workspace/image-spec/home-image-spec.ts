@@ -1,8 +1,8 @@
 import type { ImageDimensions, ImageResolutionTier } from '../../../contract/image-sizes'
 import type { ImageAspectRatio, ImageSpec } from '../../api/records/image-spec'
-import { tierDimensions } from '../image-spec/aspect-ratios'
-import { clampImageEdge } from '../image-spec/clamp-image-values'
-import { autoImageSpec } from '../image-spec/normalize-image-spec'
+import { tierDimensions } from './aspect-ratios'
+import { clampImageEdge } from './clamp-image-values'
+import { autoImageSpec } from './normalize-image-spec'
 
 const CUSTOM_EDGE = 1024
 
