@@ -1,17 +1,28 @@
 import { encode } from 'fast-png'
 import { expect, test } from 'vitest'
+import type { LayerDocument } from '../../contract/layer-document'
+import { descendantsOf } from '../../engine/document/graph/traversal'
 import type { NodeId } from '../../engine/document/records/node-id'
 import type { Point } from '../../engine/document/records/point'
+import type { SceneNode } from '../../engine/document/records/scene-node'
 import { type SeededRandom, seededRandom } from '../../engine/document/testing/seeded-random'
 import { createCanvasInputController } from '../../engine/editor/input/canvas-input-controller'
 import { getEditedText, insertText } from '../../engine/editor/input/text/edited-text'
 import { countDifferentPixels } from '../../engine/render/testing/scene-fixture'
 import { assetContentUrl } from '../document/layer-asset-url'
+import { requestSeparation } from '../separation/request-separation'
 import { type FakeService, SAVE } from '../testing/fake-service'
 import { type LateFonts, lateFonts } from '../testing/late-fonts'
-import { layerDocument, layerNode, recognizedText, textLayer } from '../testing/layer-documents'
+import {
+  layerDocument,
+  layerNode,
+  recognizedText,
+  TEXT_GROUP,
+  textLayer,
+} from '../testing/layer-documents'
 import { openIsland } from '../testing/open-island'
 import { glyphPixels, viewPixels } from '../testing/view-pixels'
+import { isSeparated } from './gates'
 import type { Island } from './island'
 import { toggleLayerLock, toggleLayerVisibility } from './layer-list/toggle-layer'
 import { setFillColor } from './properties/fill-color'
@@ -23,6 +34,7 @@ import { setStrokeEnabled } from './properties/text-stroke'
 import { finishTextEdit } from './selection'
 import { isProtected } from './structure/protected-nodes'
 import { ensureSaved } from './sync/ensure-saved'
+import { refreshDocument } from './sync/refresh-document'
 import { saveIfDirty } from './sync/save-if-dirty'
 import { applyTextStyle, setFontSize, toggleDecoration } from './text/apply-text-style'
 import { addQuickText } from './tools/add-quick-text'
@@ -35,8 +47,10 @@ const SIZE = 300
 const STEPS = 300
 const SURFACES = ['source', 'reconstructed'] as const
 
-function startDocument() {
-  return layerDocument({
+/** Without a result, the first separation has been canceled. */
+function startDocument(separated = true): LayerDocument {
+  const document = layerDocument({
+    separated,
     canvas: { width: SIZE, height: SIZE },
     nodes: [
       recognizedText('title', '标题 Title', { width: 150, height: 30 }),
@@ -45,6 +59,8 @@ function startDocument() {
       layerNode('photo', 'image', { asset_id: 'photo', x: 200, width: 60, height: 60 }),
     ],
   })
+  const canceled = { id: 'first', status: 'canceled', run_id: 'run', attempt_count: 1 }
+  return { ...document, active_separation: separated ? null : canceled }
 }
 
 function open(document = startDocument()) {
@@ -57,7 +73,7 @@ function open(document = startDocument()) {
 }
 
 function userActions(
-  island: Island,
+  { island, service }: Awaited<ReturnType<typeof open>>,
   random: SeededRandom,
   hiddenIds: Set<NodeId>,
   fonts: LateFonts,
@@ -80,17 +96,21 @@ function userActions(
     input.move(pointer(to))
     input.release()
   }
-  const selectLayer = () => {
+  const isRecognized = ({ parentId }: SceneNode) => parentId === TEXT_GROUP
+  const selectLayer = (isCandidate = (_: SceneNode) => true) => {
     finishTextEdit(island)
     const layers = [...editor.graph.getAllNodes()].filter(
-      ({ id, type }) => !['CANVAS', 'FRAME'].includes(type) && !isProtected(island, id),
+      (node) =>
+        !['CANVAS', 'FRAME'].includes(node.type) &&
+        !isProtected(island, node.id) &&
+        isCandidate(node),
     )
     const node = layers.length > 0 ? pick(layers) : undefined
     if (node) editor.select([node.id])
     return node
   }
-  const dragLayer = (share: number, altKey: boolean) => {
-    const node = selectLayer()
+  const dragLayer = (share: number, altKey: boolean, isCandidate?: typeof isRecognized) => {
+    const node = selectLayer(isCandidate)
     if (!node?.visible) return
     const { x, y } = editor.graph.getAbsolutePosition(node.id)
     const known = new Set(editor.graph.getAllNodes())
@@ -103,8 +123,9 @@ function userActions(
   const randomText = () => pick(['你好', 'two words and more', '一\n二三四五六七八九十'])
 
   return [
-    selectLayer,
+    () => selectLayer(),
     () => dragLayer(0.5, chance(0.5)),
+    () => dragLayer(0.5, true, isRecognized),
     () => dragLayer(1, false),
     () => addQuickText(island),
     function draw() {
@@ -163,7 +184,65 @@ function userActions(
     () => undoInIsland(island),
     () => redoInIsland(island),
     () => switchView(island, pick(SURFACES)),
+    () => separate(island, service, random),
   ]
+}
+
+/** Starts or retries a separation, and ends it. */
+async function separate(
+  island: Island,
+  service: FakeService,
+  { pick }: SeededRandom,
+): Promise<void> {
+  // The request would wait for a save whose response is on hold.
+  if (island.runningSave !== null) return
+  const expected = groupsOfUserLayers(island)
+  if (!isSeparated(island)) for (const id of expected.keys()) expected.set(id, 'group-source-edits')
+  await requestSeparation(island)
+  clearTimeout(island.separationPoll.timer)
+  const separation = service.document.active_separation
+  if (separation?.status !== 'queued') return
+
+  const status = pick(['canceled', 'failed', 'succeeded'] as const)
+  service.document = { ...service.document, active_separation: { ...separation, status } }
+  if (status === 'succeeded') {
+    const kept = service.nodes.filter(({ parent_id }) => parent_id !== TEXT_GROUP)
+    const text = recognizedText(`text-${separation.id}`, '新标题', { width: 90, height: 30 })
+    service.write([...kept, text], {
+      stable_separation_id: separation.id,
+      clean_background_url: assetContentUrl('clean'),
+      clean_background_asset_id: 'clean',
+    })
+  }
+  await refreshDocument(island, true)
+  expect(groupsOfUserLayers(island), status).toEqual(expected)
+}
+
+function groupsOfUserLayers(island: Island): Map<NodeId, NodeId> {
+  const { graph, frameId, metadataByNodeId } = island.store.getState().adapter
+  return new Map(
+    graph
+      .getChildren(frameId)
+      .flatMap((group) => descendantsOf(graph, group.id).map(({ id }) => [id, group.id] as const))
+      .filter(([id]) => !metadataByNodeId.get(id)?.recognition),
+  )
+}
+
+function addSeparationRoutes(service: FakeService): void {
+  const start = () => {
+    const id = crypto.randomUUID()
+    service.document.active_separation = {
+      id,
+      status: 'queued',
+      run_id: 'run',
+      attempt_count: 1,
+      input_document_revision: service.document.revision,
+    }
+    service.routes.set(`POST /api/v2/layer-separations/${id}/retry`, start)
+    return { document: service.document }
+  }
+  service.routes.set('POST /api/v2/layer-documents/document/separation', start)
+  service.routes.set('POST /api/v2/layer-separations/first/retry', start)
 }
 
 /** Starts a save that is slow, fails or loses its response. */
@@ -207,13 +286,15 @@ function layerOutline({ editor, store }: Island) {
 }
 
 test.each([1, 2, 3, 4, 5, 6])(
-  'after random edits, late fonts and troubled saves, a cold reload shows the same (seed %i)',
+  'after random edits, separations, late fonts and troubled saves, a cold reload shows the same (seed %i)',
   async (seed) => {
     const random = seededRandom(seed)
     const fonts = await lateFonts()
-    const { island, service } = await open()
+    const opened = await open(startDocument(seed % 2 === 0))
+    const { island, service } = opened
+    addSeparationRoutes(service)
     const hiddenIds = new Set<NodeId>()
-    const actions = userActions(island, random, hiddenIds, fonts)
+    const actions = userActions(opened, random, hiddenIds, fonts)
     const releases: ((() => void) | undefined)[] = []
     for (let step = 0; step < STEPS; step++) {
       await random.pick(actions)()
