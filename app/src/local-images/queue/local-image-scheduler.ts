@@ -96,12 +96,12 @@ export class LocalImageScheduler extends EventEmitter<{
     }
     for (const job of new Set(paused.map(({ job }) => job))) this.#emitChanged(job)
 
-    const { lastActor, policies } = this.#state
+    const { policies } = this.#state
     const verified = readPolicy(policy, this.#now())
-    // The identity is verified every minute. The time alone is only saved with the next change.
+    // The user and the limit are verified every minute. The time of that is only saved with the
+    // next change.
     const isChanged =
-      paused.length > 0 ||
-      owner !== (lastActor ? ownerKey(lastActor) : undefined) ||
+      owner !== (this.actor && ownerKey(this.actor)) ||
       (owner && verified && policies[owner]?.limit !== verified.limit)
     this.#state.lastActor = actor ?? null
     if (owner && verified) policies[owner] = verified
