@@ -8,6 +8,7 @@ import { CrashMessage } from './routes/page-error-boundary'
 import { storeUpdateRecovery } from './routes/store-update-recovery'
 import { FinalSavesProvider } from './shell/layer-routes/final-saves'
 import { ErrorBoundary } from './ui/feedback/error-boundary'
+import { preventStrayUndo } from './ui/fields/prevent-stray-undo'
 import './ui/tokens.css'
 import './ui/base.css'
 
@@ -22,6 +23,8 @@ await Promise.all([
     new Promise((resolve) => setTimeout(resolve, MAX_USER_WAIT_MS)),
   ]),
 ])
+
+document.addEventListener('beforeinput', preventStrayUndo)
 
 createRoot(document.getElementById('root')!).render(
   <QueryClientProvider client={appQueryClient}>

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import '../../renderer/ui/tokens.css'
 import '../../renderer/ui/base.css'
+import { preventStrayUndo } from '../../renderer/ui/fields/prevent-stray-undo'
 import type {
   AnnotationDraft,
   AnnotationSubmission,
@@ -78,5 +79,6 @@ function drawTestImage(): string {
   return canvas.toDataURL()
 }
 
+document.addEventListener('beforeinput', preventStrayUndo)
 window.submissions = []
 createRoot(document.getElementById('root')!).render(<Page url={drawTestImage()} />)

@@ -59,6 +59,8 @@ test('a brief leads to four images saved in a folder', async () => {
   const prompt = page.getByLabel('图 2 图生图提示词')
   await prompt.press(TO_TEXT_END)
   await page.keyboard.type('墙面再亮一些。')
+  // Undo in another field must leave the prompt alone.
+  await composer().press('ControlOrMeta+z')
   expect(await button('生成图片').isDisabled()).toBe(true)
   await button('保存提示词').click()
   await page.getByText('全部已保存').waitFor()

@@ -1,5 +1,5 @@
 import { ArrowLeft } from 'lucide-react'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { errorMessageText } from '../../api/client/error-message-text'
 import { Button } from '../../ui/button'
 import { InlineAlert } from '../../ui/feedback/inline-alert'
@@ -109,11 +109,6 @@ export function ImageAnnotationEditor({
     }
   }
 
-  useEffect(() => {
-    window.addEventListener('keydown', preventStrayUndo)
-    return () => window.removeEventListener('keydown', preventStrayUndo)
-  }, [])
-
   const errorMessage = submitError || error
   return (
     <section className="annotation-editor" aria-label="图片批注修改">
@@ -170,11 +165,4 @@ export function ImageAnnotationEditor({
       {slots.composer({ submit: () => void submitAnnotationDraft(), canSubmit, exporting })}
     </section>
   )
-}
-
-/** Outside a text field, the browser's undo reverts the last edited note, even one not in use. */
-function preventStrayUndo(event: KeyboardEvent) {
-  const isUndo = (event.ctrlKey || event.metaKey) && /^[zy]$/i.test(event.key)
-  const inTextField = event.target instanceof Element && event.target.matches('input, textarea')
-  if (isUndo && !inTextField) event.preventDefault()
 }
