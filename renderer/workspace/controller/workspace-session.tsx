@@ -4,6 +4,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla'
 import { useCurrentUser } from '../../api/queries/current-user'
 import { onSignOut } from '../../shell/frame/sign-out-event'
 import { InlineToast } from '../../shell/frame/toast'
+import { clearAgentDraft } from '../composer/drafts/agent-draft'
 import { createUnsentWorkStore, type UnsentWorkStore } from '../composer/drafts/unsent-work-store'
 import { UnsentWorkContext } from '../composer/drafts/use-unsent-work'
 import type { WorkspaceToast } from './state/workspace-state'
@@ -37,6 +38,7 @@ export function WorkspaceSessionProvider({ children }: { children: ReactNode }) 
     () =>
       onSignOut(() => {
         session?.unsentWork.discard()
+        clearAgentDraft()
         setSession(null)
       }),
     [session],
