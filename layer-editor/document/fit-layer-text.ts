@@ -5,7 +5,7 @@ import type { NodeId } from '../../engine/document/records/node-id'
 import type { Size } from '../../engine/document/records/point'
 import type { NodeChanges, SceneNode } from '../../engine/document/records/scene-node'
 import type { Editor } from '../../engine/editor/create-editor'
-import { boxAroundText, grownBox } from '../../engine/render/text/text-box'
+import { boxAroundText, grownBox, neededSize } from '../../engine/render/text/text-box'
 import { missingFaces } from '../fonts/missing-faces'
 import type { LayerDocumentAdapter } from './adapter'
 
@@ -107,11 +107,11 @@ function scaleText(node: SceneNode, fontSize: number): NodeChanges {
 
 /** Recognized text that was edited keeps the room that it was given. */
 function growWithEdit(node: SceneNode, measure: MeasureText): NodeChanges | null {
-  const growsSideways = node.textAutoResize === 'WIDTH_AND_HEIGHT'
-  const content = measure(node, growsSideways ? UNLIMITED_WIDTH : node.width)
-  if (!content) return null
-  const box = grownBox(node, growsSideways ? content : { ...content, width: 0 })
-  return box.width > node.width || box.height - node.height > MIN_GROWTH ? box : null
+  const size = neededSize(node, (text) =>
+    measure(text, text.textAutoResize === 'WIDTH_AND_HEIGHT' ? UNLIMITED_WIDTH : text.width),
+  )
+  const isHeld = !size || (size.width <= node.width && size.height - node.height <= MIN_GROWTH)
+  return isHeld ? null : grownBox(node, size)
 }
 
 function growToContent(node: SceneNode, measure: MeasureText): NodeChanges | null {

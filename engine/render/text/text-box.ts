@@ -3,6 +3,7 @@ import { isUpright, nodeLocalMatrix } from '../../document/geometry/node-transfo
 import type { BoundsRect, Point, Size } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
 import { freeWidthShareOnLeft } from '../../document/text/text-alignment'
+import { characterStyleAt } from '../../fonts/node-fonts'
 import { verticalTextOffset } from './paragraph/build-paragraph'
 
 /** A box of `size`, placed so that the node's glyphs stay where they are drawn now. */
@@ -12,6 +13,30 @@ export function boxAroundText(node: SceneNode, size: Size, contentHeight: number
     x: (node.width - size.width) * freeWidthShareOnLeft(node),
     y: verticalTextOffset(node, contentHeight) - verticalTextOffset(resized, contentHeight),
   })
+}
+
+/**
+ * The size that recognized text needs of its box after an edit, or null if `measure` returns null.
+ * `measure` lays out a text as its `textAutoResize` says.
+ */
+export function neededSize(
+  node: SceneNode,
+  measure: (node: SceneNode) => Size | null,
+): Size | null {
+  if (node.textAutoResize === 'WIDTH_AND_HEIGHT') return measure(node)
+  const width = node.growthWhenEdited === 'DOWNWARD' ? widestCharacter(node, measure) : 0
+  const content = measure({ ...node, width: Math.max(node.width, width) })
+  return content && { width, height: content.height }
+}
+
+/** A character that is wider than its column would share a line with the one before it. */
+function widestCharacter(node: SceneNode, measure: (node: SceneNode) => Size | null): number {
+  const widths = [...node.text].map((text, index, characters) => {
+    const style = characterStyleAt(node, characters.slice(0, index).join('').length)
+    const character = { ...node, ...style, text, styleRuns: [], textAutoResize: 'WIDTH_AND_HEIGHT' }
+    return measure(character as SceneNode)?.width ?? 0
+  })
+  return Math.max(0, ...widths)
 }
 
 /** The node's box, enlarged where it doesn't hold the content. The glyphs stay where they are. */

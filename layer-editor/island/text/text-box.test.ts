@@ -155,6 +155,16 @@ describe('recognized text that was edited', () => {
     expect(node('text')).toMatchObject({ x: 155.25, width: 10.5 })
     expect(island.editor.renderer!.measureTextNode(node('text'))!.height).toBeGreaterThan(90)
   })
+
+  test('a column becomes wide enough for its widest character', async () => {
+    const column = { width: 21, height: 48, letter_spacing: 3, text_align: 'center' } as const
+    const { island, node } = await open(
+      recognizedText('text', '如意', { ...column, writing_mode: 'vertical_columns' }),
+    )
+    setText(island, 'a 如')
+    expect(node('text')).toMatchObject({ x: 9, width: 23 })
+    expect(island.editor.renderer!.measureTextNode(node('text'))!.width).toBeLessThanOrEqual(23)
+  })
 })
 
 test('auto-width text still grows from its aligned side after a reopening', async () => {

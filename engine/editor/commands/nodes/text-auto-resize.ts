@@ -12,7 +12,7 @@ import { freeWidthShareOnLeft } from '../../../document/text/text-alignment'
 import { estimateTextSize } from '../../../layout/estimate-text-size'
 import { getTextMeasurer } from '../../../layout/text-measurer'
 import { verticalTextOffset } from '../../../render/text/paragraph/build-paragraph'
-import { grownBox, placeBox } from '../../../render/text/text-box'
+import { grownBox, neededSize, placeBox } from '../../../render/text/text-box'
 
 const TEXT_CONTENT_KEYS: FieldSet = new Set([
   ...TEXT_WIDTH_KEYS,
@@ -60,12 +60,13 @@ export function withTextAutoResize(node: SceneNode, requested: NodeChanges): Nod
   const fitsWidth = changed.textAutoResize === 'WIDTH_AND_HEIGHT'
   if (!fitsWidth && changed.textAutoResize !== 'HEIGHT') return changes
 
-  const setsWidth = fitsWidth && touchesAny(changes, TEXT_WIDTH_KEYS)
+  const growsWidth = fitsWidth || changed.growthWhenEdited === 'DOWNWARD'
+  const setsWidth = growsWidth && touchesAny(changes, TEXT_WIDTH_KEYS)
   // A resize has already shown the text in its new box.
   const shown = 'height' in changes ? changed : node
   const { x, y, width, height } = fittedBox(changed, shown, setsWidth)
   // Unchanged values are included: undo must restore the whole box, which a late font may change.
-  const mayMove = !isUpright(changed) || isBoxDependent(changed)
+  const mayMove = !isUpright(changed) || isBoxDependent(changed) || changed.growthWhenEdited
   return {
     ...changes,
     figmaDerivedLayout: null,
@@ -78,7 +79,7 @@ export function withTextAutoResize(node: SceneNode, requested: NodeChanges): Nod
 
 /** The box that fits the changed text and starts where the first line of `shown` is. */
 function fittedBox(changed: SceneNode, shown: SceneNode, setsWidth: boolean): BoundsRect {
-  const content = contentSize(changed)
+  const content = changed.growthWhenEdited ? neededSize(changed, contentSize) : contentSize(changed)
   if (!content?.height) return changed
   const size = { width: (setsWidth && content.width) || changed.width, height: content.height }
   if (changed.growthWhenEdited) return grownBox(changed, size)

@@ -8,7 +8,7 @@ import type { NodeChanges, SceneNode } from '../../../document/records/scene-nod
 import { copyStyleRuns } from '../../../document/records/text-style'
 import type { UndoEntry } from '../../../document/undo/undo-manager'
 import { fittedSize } from '../../../render/text/measure-text'
-import { boxAroundText, grownBox } from '../../../render/text/text-box'
+import { boxAroundText, grownBox, neededSize } from '../../../render/text/text-box'
 import type { EditorCommandContext, TextEditSnapshot } from '../../command-context'
 import { applyChanges, changesEntry } from '../history/changes-entry'
 import { contentSize } from '../nodes/text-auto-resize'
@@ -100,9 +100,8 @@ function editedBox(node: SceneNode, paragraph: Paragraph): BoundsRect | null {
   if (!node.growthWhenEdited)
     return boxAroundText(node, fittedSize(node, paragraph), paragraph.getHeight())
   // The paragraph may use a substitute for a font that is loading, and this box never shrinks.
-  const content = contentSize(node)
-  const width = node.textAutoResize === 'WIDTH_AND_HEIGHT' ? content?.width : 0
-  return content && grownBox(node, { ...content, width: width ?? 0 })
+  const size = neededSize(node, contentSize)
+  return size && grownBox(node, size)
 }
 
 /** Writes the edit into the graph and returns its undo entry. */
