@@ -9,7 +9,9 @@ afterEach(() => {
 
 test('a save that hangs cancels the close and warns until it succeeds', async () => {
   vi.useFakeTimers()
-  const window = Object.assign(new EventTarget(), { close: vi.fn() })
+  const reportCloseCanceled = vi.fn()
+  const orvantaDesktop = { window: { reportCloseCanceled } }
+  const window = Object.assign(new EventTarget(), { close: vi.fn(), orvantaDesktop })
   vi.stubGlobal('window', window)
   const mayClose = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const { track, warnings } = createFinalSaves()
@@ -21,7 +23,9 @@ test('a save that hangs cancels the close and warns until it succeeds', async ()
   )
 
   expect(mayClose()).toBe(false)
+  expect(reportCloseCanceled).not.toHaveBeenCalled()
   await vi.runAllTimersAsync()
+  expect(reportCloseCanceled).toHaveBeenCalledOnce()
   expect(warnings.getState()).toHaveLength(1)
   expect(mayClose()).toBe(true)
 
