@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { expect, test } from 'vitest'
-import { LayerDocumentSchema } from './layer-document'
+import { LayerDocumentSchema, layerNodeToSend } from './layer-document'
 
 const CANVAS = { width: 100, height: 50 }
 const NODE = {
@@ -51,14 +51,22 @@ test('a body keeps unknown fields, unknown values and nulls, and gains no fields
   expect(readBody(body)).toStrictEqual(body)
 })
 
-test('a malformed optional field falls back to its default', () => {
-  const body = bodyWith({
+test('a malformed optional field reads as its default, and is sent back until it is changed', () => {
+  const malformed = {
     ...NODE,
     opacity: 'half',
+    fill: { gradient: ['#FF0000', '#0000FF'] },
     font: 7,
     stroke: { color: '#000000', width: [] },
+  }
+  const [node] = readBody(bodyWith(malformed)).nodes
+  expect(node).toMatchObject({ ...NODE, fill: undefined, stroke: { color: '#000000' } })
+  expect(layerNodeToSend({ ...node!, x: 5 })).toEqual({ ...malformed, x: 5 })
+  expect(layerNodeToSend({ ...node!, opacity: 0.5, fill: '#00FF00' })).toEqual({
+    ...malformed,
+    opacity: 0.5,
+    fill: '#00FF00',
   })
-  expect(readBody(body).nodes).toEqual([{ ...NODE, stroke: { color: '#000000' } }])
 })
 
 test('a document is rejected if a layer has no bounds, so that no save drops the layer', () => {

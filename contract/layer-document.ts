@@ -8,6 +8,7 @@ import {
   openEnum,
   openObject,
 } from './tolerant-schema'
+import { keepUnread, restoreUnread } from './unread-values'
 
 // The editor saves what it read, so these schemas keep unknown fields and nulls at every depth, and
 // reject a document rather than drop one of its layers. Colors are "#RRGGBB" or "#RRGGBBAA".
@@ -133,6 +134,11 @@ const LayerNodeSchema = openObject({
 })
 export type LayerNode = v.InferOutput<typeof LayerNodeSchema>
 
+/** The layer to send to the service, with the values that the schema could not read. */
+export function layerNodeToSend(node: LayerNode): object {
+  return restoreUnread(LayerNodeSchema, node)
+}
+
 /** The part of a document that the editor saves. */
 const LayerDocumentBodySchema = openObject({
   revision: v.fallback(v.number(), 0),
@@ -140,7 +146,7 @@ const LayerDocumentBodySchema = openObject({
   groups: openObject({ ai_text_group_id: v.string(), user_overlay_group_id: v.string() }),
   background: openObject({ node_id: v.string() }),
   /** Saved with parents before their children and siblings from bottom to top. */
-  nodes: v.array(LayerNodeSchema),
+  nodes: v.array(keepUnread(LayerNodeSchema)),
 })
 export type LayerDocumentBody = v.InferOutput<typeof LayerDocumentBodySchema>
 

@@ -2,7 +2,11 @@ import * as v from 'valibot'
 import type { FontManifest } from '../../contract/font-manifest'
 import { FontManifestSchema } from '../../contract/font-manifest'
 import type { LayerDocumentBody, LayerExportRecord } from '../../contract/layer-document'
-import { LayerDocumentSchema, LayerExportRecordSchema } from '../../contract/layer-document'
+import {
+  LayerDocumentSchema,
+  LayerExportRecordSchema,
+  layerNodeToSend,
+} from '../../contract/layer-document'
 import { maybe, maybeBoolean } from '../../contract/tolerant-schema'
 import { parseResponse } from '../api/client/parse-response'
 import { layerApiRequest, layerIdempotencyKey } from './layer-api-request'
@@ -51,7 +55,10 @@ export async function saveLayerDocument(
   const data = await layerApiRequest(documentPath(documentId), {
     method: 'PATCH',
     headers: { 'Idempotency-Key': key },
-    body: { base_revision: baseRevision, document },
+    body: {
+      base_revision: baseRevision,
+      document: { ...document, nodes: document.nodes.map(layerNodeToSend) },
+    },
   })
   return parseResponse(DocumentResponseSchema, data)
 }
