@@ -170,6 +170,7 @@ test('new messages scroll the conversation only when it is at the bottom', async
   running.service.control.step(projectId)
   await delivered(1)
   expect(await fromEnd()).toBeLessThan(1)
+  expect(await button('下载全部').isDisabled()).toBe(true)
 
   await flow.evaluate((element) => element.scrollTo(0, 0))
   running.service.control.step(projectId)
@@ -178,6 +179,26 @@ test('new messages scroll the conversation only when it is at the bottom', async
   await button('跳转到最新消息').click()
   expect(await fromEnd()).toBeLessThan(1)
   expect(await button('跳转到最新消息').count()).toBe(0)
+})
+
+test('attachments that load late do not push the last message out of view', async () => {
+  const { control } = running.service
+  const assetId = await page.evaluate(async () => {
+    const file = { fileName: '产品.png', mimeType: 'image/png', assetType: 'product_image' }
+    const uploaded = await window.orvantaDesktop!.assets.upload({ ...file, base64: 'iVBORw0K' })
+    return (uploaded as { asset: { id: string } }).asset.id
+  })
+  const release = control.holdNext({ path: '/api/projects/:id/assets' })
+  await openProject({ state: 'intake', assetIds: [assetId], brief: '柿饼礼盒\n'.repeat(50) })
+  await button('查看进度').waitFor()
+  release()
+  await page.getByAltText('产品.png').waitFor({ state: 'attached' })
+  const flow = page.locator('.agent-chat-flow')
+  expect(
+    await flow.evaluate(
+      ({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight,
+    ),
+  ).toBeLessThan(1)
 })
 
 test('a zoomed image pans on drag and opens the preview on click', async () => {
