@@ -18,12 +18,14 @@ export function followsComponent(graph: NodeLookup, { type, componentId }: Scene
 /** The component of an instance, also of one that was copied into another instance. */
 export function mainComponentOf(graph: NodeLookup, instance: SceneNode): SceneNode | undefined {
   const visited = new Set<SceneNode>()
-  let node: SceneNode | undefined = instance
-  while (node?.type === 'INSTANCE' && !visited.has(node)) {
+  let node = instance
+  while (node.type === 'INSTANCE' && !visited.has(node)) {
     visited.add(node)
-    node = graph.getNode(node.componentId ?? '')
+    const original = graph.getNode(node.componentId ?? '')
+    if (original?.type === 'COMPONENT') return original
+    node = original ?? node
   }
-  return node?.type === 'COMPONENT' ? node : undefined
+  return undefined
 }
 
 /** The instance that owns the content of this parent: its `overrides` hold the content's edits. */
@@ -80,6 +82,26 @@ export function isCopyOf(
   // The common case, without a look at the overrides.
   if (node.type !== 'INSTANCE') return node.componentId === original.id
   return originalIdOf(graph, owner, node) === original.id
+}
+
+/**
+ * The id of the copy's original and, where that is itself a copy in a nested instance, those of its
+ * originals in turn.
+ */
+export function originalIdsOf(
+  graph: NodeLookup,
+  copy: SceneNode,
+  owner: Pick<SceneNode, 'overrides'> | undefined = ownerOf(graph, copy),
+): NodeId[] {
+  const ids: NodeId[] = []
+  let id = owner && originalIdOf(graph, owner, copy)
+  while (id && !ids.includes(id)) {
+    ids.push(id)
+    const original = graph.getNode(id)
+    const originalOwner = original && ownerOf(graph, original)
+    id = originalOwner && originalIdOf(graph, originalOwner, original)
+  }
+  return ids
 }
 
 /** Whether the copy's parent stands for the original's parent. */

@@ -4,7 +4,7 @@ import type { NodeId } from '../records/node-id'
 import type { SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
 import { indexInstance, unindexInstance } from './instance-index'
-import { followsComponent, mainComponentOf, originalIdOf, ownerOf } from './instance-links'
+import { followsComponent, mainComponentOf, originalIdsOf, ownerOf } from './instance-links'
 import {
   recordChildOrder,
   recordOwnEdits,
@@ -69,17 +69,10 @@ function followMainComponent(
   const swapped: InstanceOverrides = {}
 
   /** The node of the component that the copy stands for, through the instances in between. */
-  function finalOriginalId(copy: SceneNode): NodeId | null {
-    const visited = new Set<NodeId>()
-    let id = originalIdOf(graph, { overrides: formerOverrides }, copy)
-    while (id && !visited.has(id) && !isDescendant(graph, id, component!.id)) {
-      visited.add(id)
-      const node = graph.getNode(id)
-      const owner = node && ownerOf(graph, node)
-      id = owner ? originalIdOf(graph, owner, node) : null
-    }
-    return id
-  }
+  const finalOriginalId = (copy: SceneNode) =>
+    originalIdsOf(graph, copy, { overrides: formerOverrides }).find((id) =>
+      isDescendant(graph, id, component.id),
+    ) ?? null
 
   function relink(parent: SceneNode): void {
     for (const copy of childrenOf(graph, parent.id)) {

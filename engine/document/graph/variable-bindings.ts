@@ -1,9 +1,9 @@
-import { overrideKeyOf } from '../records/component-fields'
 import type { NodeId } from '../records/node-id'
 import { omitKeys } from '../records/plain-data'
 import type { SceneNode } from '../records/scene-node'
 import type { Variable, VariableType } from '../records/variable'
 import type { GraphCore } from './graph-core'
+import { recordFieldEdits } from './own-edits'
 import { enclosingInstances } from './traversal'
 
 const SCALAR_BINDING_FIELDS = [
@@ -73,19 +73,10 @@ function validateBinding(node: SceneNode, key: string, variable: Variable): void
   requireType(field.type, field.kind)
 }
 
-/** Keeps the next instance sync from overwriting the node's bindings. */
-function markBindingOverride(graph: GraphCore, id: NodeId): void {
-  // Every enclosing instance is marked: syncing an instance reads only its own overrides.
-  for (const instance of enclosingInstances(graph, id)) {
-    const key = instance.id === id ? 'boundVariables' : overrideKeyOf(id, 'boundVariables')
-    instance.overrides = { ...instance.overrides, [key]: true }
-  }
-}
-
 // This bypasses `updateNode`: a binding must not mark a field as edited or detach a shared style.
 function setBindings(graph: GraphCore, node: SceneNode, bindings: Record<string, string>): void {
   node.boundVariables = bindings
-  markBindingOverride(graph, node.id)
+  recordFieldEdits(graph, node, new Set(['boundVariables']))
   graph.emitter.emit('node:updated', node.id, { boundVariables: { ...bindings } })
 }
 
@@ -115,10 +106,14 @@ export function unbindVariable(graph: GraphCore, nodeId: NodeId, key: string): v
 }
 
 export function removeBindingsTo(graph: GraphCore, variableId: string): void {
-  for (const node of graph.nodes.values()) {
-    const keys = Object.keys(node.boundVariables).filter(
-      (key) => node.boundVariables[key] === variableId,
-    )
-    if (keys.length > 0) setBindings(graph, node, omitKeys(node.boundVariables, keys))
+  const isBound = ({ boundVariables }: SceneNode) =>
+    Object.values(boundVariables).includes(variableId)
+  // Components come first, or their instances would seem to differ from them.
+  const depthOf = (node: SceneNode) => enclosingInstances(graph, node.id).length
+  const nodes = [...graph.nodes.values()].filter(isBound)
+  for (const node of nodes.sort((a, b) => depthOf(a) - depthOf(b))) {
+    const { boundVariables } = node
+    const keys = Object.keys(boundVariables).filter((key) => boundVariables[key] === variableId)
+    setBindings(graph, node, omitKeys(boundVariables, keys))
   }
 }

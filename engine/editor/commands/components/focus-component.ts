@@ -1,3 +1,4 @@
+import { mainComponentOf } from '../../../document/graph/instance-links'
 import { pageOf } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { EditorCommandContext } from '../../command-context'
@@ -24,6 +25,7 @@ export async function focusComponent(context: EditorCommandContext, id: NodeId):
 
 /** Focuses the main component of the selected instance. */
 export async function goToMainComponent(context: EditorCommandContext): Promise<void> {
-  const componentId = getSelectedNode(context)?.componentId
-  if (componentId) await focusComponent(context, componentId)
+  const selected = getSelectedNode(context)
+  const component = selected && mainComponentOf(context.graph, selected)
+  if (component) await focusComponent(context, component.id)
 }

@@ -1,4 +1,5 @@
 import { parentOf } from '../../../document/geometry/node-transform'
+import { mainComponentOf } from '../../../document/graph/instance-links'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import type { ComponentPropertyDefinition } from '../../../document/records/component-fields'
 import type { NodeId } from '../../../document/records/node-id'
@@ -17,7 +18,7 @@ function instancePropertyDefinitions(
   graph: SceneGraph,
   instance: SceneNode,
 ): ComponentPropertyDefinition[] {
-  const component = graph.getMainComponent(instance.id)
+  const component = mainComponentOf(graph, instance)
   if (!component) return []
   const parent = parentOf(component, graph)
   const owners = parent?.type === 'COMPONENT_SET' ? [parent, component] : [component]
@@ -43,7 +44,7 @@ export function getInstanceComponentPropertyValue(
   const instance = findInstance(graph, instanceId)
   if (!instance) return defaultValue
   if (type === 'VARIANT') {
-    const component = graph.getMainComponent(instanceId)
+    const component = mainComponentOf(graph, instance)
     return (component && variantValueOf(component, name)) ?? defaultValue
   }
   const value = instance.componentPropertyAssignments[id] ?? defaultValue
@@ -79,7 +80,7 @@ export function switchInstanceVariant(
 ): void {
   const { graph } = context
   const instance = findInstance(graph, instanceId)
-  const current = instance && graph.getMainComponent(instanceId)
+  const current = instance && mainComponentOf(graph, instance)
   if (!instance || !current?.parentId) return
   const wanted = { ...current.componentPropertyValues, [name]: value }
   const target = findVariantByValues(context, current.parentId, wanted)

@@ -1,4 +1,7 @@
+import { mainComponentOf, originalIdsOf, ownerOf } from '../../../document/graph/instance-links'
+import { setOverrides } from '../../../document/graph/own-edits'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { descendantsOf } from '../../../document/graph/traversal'
 import {
   type ComponentPropertyReference,
   type InstanceOverrides,
@@ -11,8 +14,6 @@ import type { SceneNode } from '../../../document/records/scene-node'
 interface ResolvedReference {
   node: SceneNode
   field: ComponentPropertyReference['field']
-  /** The node of the main component that holds the reference. */
-  source: SceneNode
 }
 
 /** Imported documents name a component by its id in the file or by a library key. */
@@ -25,46 +26,31 @@ export function findComponentByIdOrKey(graph: SceneGraph, idOrKey: string): Node
   return null
 }
 
-/** The child indices that lead to the first descendant with a reference to the property. */
-function findReference(
-  graph: SceneGraph,
-  parent: SceneNode,
-  propertyId: string,
-): (Omit<ResolvedReference, 'node'> & { path: number[] }) | null {
-  for (const [index, source] of graph.getChildren(parent.id).entries()) {
-    const own = source.componentPropertyReferences.find((it) => it.propertyId === propertyId)
-    const found = own
-      ? { source, field: own.field, path: [] }
-      : findReference(graph, source, propertyId)
-    if (found) return { ...found, path: [index, ...found.path] }
-  }
-  return null
-}
-
 function resolvePropertyReference(
   graph: SceneGraph,
   instance: SceneNode,
   propertyId: string,
 ): ResolvedReference | null {
-  const component = graph.getMainComponent(instance.id)
-  const found = component && findReference(graph, component, propertyId)
-  if (!found) return null
-  let node: SceneNode | undefined = instance
-  for (const index of found.path) node &&= graph.getChildren(node.id)[index]
-  return node ? { node, field: found.field, source: found.source } : null
+  const component = mainComponentOf(graph, instance)
+  const referenceIn = (node: SceneNode) =>
+    node.componentPropertyReferences.find((reference) => reference.propertyId === propertyId)
+  const source = component && descendantsOf(graph, component.id).find(referenceIn)
+  const node =
+    source &&
+    descendantsOf(graph, instance.id).find((copy) => originalIdsOf(graph, copy).includes(source.id))
+  return node ? { node, field: referenceIn(source)!.field } : null
 }
 
-/** The overrides that keep the next sync from undoing the property's value. */
+/** The overrides that show in files and copies that the property was set. */
 function propertyOverrides(
-  { node, field, source }: ResolvedReference,
+  { node, field }: ResolvedReference,
   value: string,
   swapTarget: SceneNode | undefined,
 ): InstanceOverrides {
   const key = (name: string) => overrideKeyOf(node.id, name)
   if (field === 'TEXT') return { [key('text')]: value }
   if (field === 'VISIBLE') return { [key('visible')]: value === 'true' }
-  const overrides = { [key('componentId')]: value, [key('sourceComponentId')]: source.id }
-  return swapTarget?.name ? { ...overrides, [key('name')]: swapTarget.name } : overrides
+  return { [key('componentId')]: value, [key('name')]: swapTarget?.name || undefined }
 }
 
 function applyReferencedValue(
@@ -85,15 +71,14 @@ export function applyInstanceProperty(
   propertyId: string,
   value: string,
 ): void {
-  const reference = resolvePropertyReference(graph, instance, propertyId)
-  const swapId = reference?.field === 'INSTANCE_SWAP' ? findComponentByIdOrKey(graph, value) : null
-  const swapTarget = swapId ? graph.getNode(swapId) : undefined
   graph.updateNode(instance.id, {
     componentPropertyAssignments: { ...instance.componentPropertyAssignments, [propertyId]: value },
-    overrides: {
-      ...instance.overrides,
-      ...(reference && propertyOverrides(reference, value, swapTarget)),
-    },
   })
-  if (reference) applyReferencedValue(graph, reference, value, swapTarget)
+  const reference = resolvePropertyReference(graph, instance, propertyId)
+  if (!reference) return
+  const swapId = reference.field === 'INSTANCE_SWAP' ? findComponentByIdOrKey(graph, value) : null
+  const swapTarget = swapId ? graph.getNode(swapId) : undefined
+  applyReferencedValue(graph, reference, value, swapTarget)
+  const owner = ownerOf(graph, reference.node)
+  if (owner) setOverrides(graph, owner, propertyOverrides(reference, value, swapTarget))
 }

@@ -1,10 +1,8 @@
 import type { Paragraph } from 'canvaskit-wasm'
-import { enclosingInstances } from '../../../document/graph/traversal'
-import { overrideKeyOf } from '../../../document/records/component-fields'
 import type { NodeId } from '../../../document/records/node-id'
 import { pickKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { BoundsRect } from '../../../document/records/point'
-import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
+import type { SceneNode } from '../../../document/records/scene-node'
 import { copyStyleRuns } from '../../../document/records/text-style'
 import type { UndoEntry } from '../../../document/undo/undo-manager'
 import { fittedSize } from '../../../render/text/measure-text'
@@ -106,15 +104,7 @@ function editedBox(node: SceneNode, paragraph: Paragraph): BoundsRect | null {
 
 /** Writes the edit into the graph and returns its undo entry. */
 function applyEdit(context: EditorCommandContext, { node, before, after }: PendingEdit): UndoEntry {
-  const undoChanges = new Map<NodeId, NodeChanges>([[node.id, before]])
-  const redoChanges = new Map<NodeId, NodeChanges>([[node.id, after]])
-  const instances = after.text === before.text ? [] : enclosingInstances(context.graph, node.id)
-  for (const { id, overrides } of instances) {
-    undoChanges.set(id, { overrides })
-    redoChanges.set(id, {
-      overrides: { ...overrides, [overrideKeyOf(node.id, 'text')]: after.text },
-    })
-  }
+  const redoChanges = new Map([[node.id, after]])
   applyChanges(context, redoChanges, [node.id])
-  return changesEntry(context, 'Edit text', undoChanges, redoChanges, [node.id])
+  return changesEntry(context, 'Edit text', new Map([[node.id, before]]), redoChanges, [node.id])
 }

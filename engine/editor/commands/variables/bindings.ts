@@ -1,21 +1,16 @@
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { enclosingInstances } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
 import { captureFields } from '../history/changes-entry'
 
-/**
- * Returns a function that restores the nodes' bindings, and the overrides in which their instances
- * note a changed binding.
- */
+/** Returns a function that restores the nodes' bindings. */
 export function captureBindings(graph: SceneGraph, nodes: readonly SceneNode[]): () => void {
-  const ids = nodes.map((node) => node.id)
-  const instanceIds = ids.flatMap((id) => enclosingInstances(graph, id)).map(({ id }) => id)
-  const changes = [
-    ...captureFields(graph, instanceIds, ['overrides']),
-    ...captureFields(graph, ids, ['boundVariables']),
-  ]
+  const changes = captureFields(
+    graph,
+    nodes.map(({ id }) => id),
+    ['boundVariables'],
+  )
   return () =>
     graph.preserveSourceMetadataDuring(() => {
       for (const [id, fields] of changes) graph.updateNode(id, fields)
