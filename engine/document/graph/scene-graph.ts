@@ -6,6 +6,7 @@ import { createSceneNode } from '../records/create-scene-node'
 import { createEmitter, type Unsubscribe } from '../records/emitter'
 import { type NodeId, nextNodeId } from '../records/node-id'
 import type { BoundsRect, PagePoint } from '../records/point'
+import { randomHexId } from '../records/random-id'
 import {
   CONTAINER_TYPES,
   type NodeChanges,
@@ -50,6 +51,8 @@ export class SceneGraph implements GraphCore {
   static readonly TEXT_PICTURE_KEYS = TEXT_PICTURE_KEYS
   static readonly GLYPH_AFFECTING_KEYS = GLYPH_AFFECTING_KEYS
 
+  /** Tells whether copied nodes come from this document: node ids start again in every window. */
+  documentId = randomHexId()
   nodes = new Map<NodeId, SceneNode>()
   /** Encoded image files by `hashImageBytes`. */
   images = new Map<string, Uint8Array>()

@@ -15,12 +15,15 @@ const PayloadSchema = v.object({
   format: v.literal(FORMAT),
   nodes: v.array(v.unknown()),
   images: v.fallback(v.record(v.string(), v.unknown()), {}),
+  documentId: v.fallback(v.optional(v.string()), undefined),
 })
 
 export interface ClipboardPayload {
   nodes: ClipboardNode[]
   /** Encoded image files by hash. */
   images: Map<string, Uint8Array>
+  /** The document that the nodes were copied from. */
+  documentId: string | undefined
 }
 
 /** The nodes with their subtrees and images, as one HTML comment. */
@@ -33,6 +36,7 @@ export function encodeClipboardHtml(
     format: FORMAT,
     nodes: nodes.map((node) => toNodeRecord(node, graph, includeTextPictures)),
     images: encodeImages(nodes, graph),
+    documentId: graph.documentId,
   })
   return START_MARKER + bytesToBase64(deflateSync(new TextEncoder().encode(json))) + END_MARKER
 }
@@ -46,7 +50,11 @@ export function decodeClipboardHtml(html: string): ClipboardPayload | null {
     const bytes = base64ToBytes(html.slice(start + START_MARKER.length, end))
     const { success, output } = v.safeParse(PayloadSchema, parsePayload(bytes))
     if (!success) return null
-    return { nodes: readClipboardNodes(output.nodes), images: decodeImages(output.images) }
+    return {
+      nodes: readClipboardNodes(output.nodes),
+      images: decodeImages(output.images),
+      documentId: output.documentId,
+    }
   } catch (error) {
     console.warn('Failed to parse Tessaline clipboard data:', error)
     return null

@@ -1,11 +1,11 @@
 import * as v from 'valibot'
+import type { SceneGraph } from '../../document/graph/scene-graph'
 import { childrenOf } from '../../document/graph/traversal'
 import { base64ToBytes, bytesToBase64 } from '../../document/records/base64'
 import type { NodeId } from '../../document/records/node-id'
 import { omitKeys } from '../../document/records/plain-data'
 import {
   type NodeChanges,
-  type NodeLookup,
   SCENE_NODE_TYPES,
   type SceneNode,
   type SceneNodeType,
@@ -40,7 +40,7 @@ const PartialFieldsSchema = v.partial(NodeFieldsSchema)
 
 export function toNodeRecord(
   node: SceneNode,
-  graph: NodeLookup,
+  graph: SceneGraph,
   includeTextPictures: boolean,
 ): NodeRecord {
   const picture = includeTextPictures && node.type === 'TEXT' && node.text && node.textPicture
@@ -49,9 +49,25 @@ export function toNodeRecord(
   )
   return {
     ...node,
+    // Another document doesn't have the variables.
+    fills: withVariableColors(graph, node, 'fills'),
+    strokes: withVariableColors(graph, node, 'strokes'),
     textPicture: picture ? bytesToBase64(picture) : undefined,
     children: children.length > 0 ? children : undefined,
   }
+}
+
+/** The paints in the colors of the variables that they are bound to. */
+function withVariableColors<List extends 'fills' | 'strokes'>(
+  graph: SceneGraph,
+  node: SceneNode,
+  list: List,
+): SceneNode[List] {
+  return node[list].map((paint, index) => {
+    const variableId = node.boundVariables[`${list}/${index}/color`]
+    const color = variableId && graph.resolveColorVariableForNode(node.id, variableId)
+    return color ? { ...paint, color } : paint
+  }) as SceneNode[List]
 }
 
 /**

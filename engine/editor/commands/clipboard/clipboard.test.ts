@@ -1,5 +1,4 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { overrideKeyOf } from '../../../document/records/component-fields'
 import { omitKeys } from '../../../document/records/plain-data'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { closeTo, geometryPath, redFills } from '../../../document/testing/graph-fixture'
@@ -26,33 +25,49 @@ async function copy(editor: Editor, nodes: SceneNode[], afterCopy = () => {}) {
 
 test('a tree pasted into another editor is equal but for ids and the offset', async () => {
   const { editor, graph, add } = editorFixture()
-  const component = add('COMPONENT')
-  add('TEXT', { text: 'Label' }, component)
   const hash = editor.storeImage(Uint8Array.of(1, 2, 3))
   const frame = add('FRAME', { name: 'Card', x: 5, y: 6, fills: [imageFill(hash)] })
   const vector = add('VECTOR', { x: 7, fillGeometry: [geometryPath(['moveTo', 1, 2])] }, frame)
-  const instance = graph.createInstance(component.id, frame.id)!
-  graph.updateNode(instance.id, {
-    overrides: { [overrideKeyOf(instance.childIds[0]!, 'text')]: 'Buy' },
-  })
   const { own, names } = await copy(editor, [frame, vector])
   expect(names).toBe('Card')
 
   const target = editorFixture()
   await target.editor.pasteFromHTML(own)
   const pasted = target.graph.flattenTree(target.page.id).map(({ node }) => node)
-  const content = (node: SceneNode) => omitKeys(node, ['id', 'parentId', 'childIds', 'overrides'])
-  expect(pasted.map(content)).toEqual(
-    [{ ...frame, x: 25, y: 26 }, ...graph.flattenTree(frame.id).map(({ node }) => node)].map(
-      content,
-    ),
-  )
-  expect(pasted[2]!.overrides).toEqual({ [overrideKeyOf(pasted[3]!.id, 'text')]: 'Buy' })
+  const content = (node: SceneNode) => omitKeys(node, ['id', 'parentId', 'childIds'])
+  expect(pasted.map(content)).toEqual([{ ...frame, x: 25, y: 26 }, vector].map(content))
   expect(target.graph.images).toEqual(graph.images)
   expect([[...target.state.selectedIds], undoLabels(target.editor)]).toEqual([
     [pasted[0]!.id],
     ['Paste'],
   ])
+})
+
+test('a pasted instance follows its component, but not the same ids in another document', async () => {
+  const { editor, graph, page, add } = editorFixture()
+  const component = add('COMPONENT')
+  const label = add('TEXT', { text: 'OK', fills: redFills() }, component)
+  const instance = graph.createInstance(component.id, page.id)!
+  const blue = { r: 0, g: 0, b: 1, a: 1 }
+  const variable = graph.createVariable('brand', 'COLOR', graph.createCollection('').id, blue)
+  editor.bindVariable(instance.childIds[0]!, 'fills/0/color', variable.id)
+  const { own } = await copy(editor, [instance])
+
+  // Node ids start again in every window.
+  const other = editorFixture()
+  const price = other.graph.createNodeWithId(component.id, 'COMPONENT', other.page.id)
+  other.graph.createNodeWithId(label.id, 'TEXT', price.id)
+  for (const target of [editor, other.editor]) {
+    await target.pasteFromHTML(own)
+    target.updateNode(label.id, { text: '19.99' })
+    await Promise.resolve()
+    const pasted = target.getSelectedNode()!
+    const isLinked = target === editor
+    expect([pasted, ...target.graph.getChildren(pasted.id)]).toMatchObject([
+      { type: isLinked ? 'INSTANCE' : 'FRAME' },
+      { text: isLinked ? '19.99' : 'OK', fills: isLinked ? redFills() : [{ color: blue }] },
+    ])
+  }
 })
 
 test('a paste never overwrites an image, and other HTML changes nothing', async () => {

@@ -1,16 +1,17 @@
 import { absoluteBoundsOfNodes, rectCenter } from '../../../document/geometry/bounds'
-import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { releaseFromInstance } from '../../../document/graph/release-copies'
 import { existingNodes, outermostNodes } from '../../../document/graph/traversal'
 import { remapOverrideKeys } from '../../../document/records/component-fields'
 import type { NodeId } from '../../../document/records/node-id'
 import type { PagePoint } from '../../../document/records/point'
-import type { SceneNode } from '../../../document/records/scene-node'
+import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import {
   type ClipboardPayload,
   decodeClipboardHtml,
 } from '../../../interchange/clipboard/clipboard-html'
 import type { ClipboardNode } from '../../../interchange/clipboard/clipboard-node'
 import type { EditorCommandContext } from '../../command-context'
+import { scheduleComponentSync } from '../../component-sync'
 import { commitReplacement } from '../history/replacement-entry'
 import { viewportCenter } from '../navigation/viewport'
 import { recordDeletedEntries } from '../structure/delete'
@@ -38,7 +39,7 @@ export async function pasteFromHTML(
   const payload = decodeClipboardHtml(html)
   if (!payload) return pasteFigmaHtml(context, html, point, options)
   const ids = insertNodes(context, point, options, (parentId) =>
-    createPayloadNodes(context.graph, parentId, payload),
+    createPayloadNodes(context, parentId, payload),
   )
   if (ids.length > 0) await loadFontsForNodes(context, ids)
 }
@@ -101,16 +102,20 @@ function insertNodes(
 }
 
 function createPayloadNodes(
-  graph: SceneGraph,
+  context: EditorCommandContext,
   parentId: NodeId,
-  { nodes, images }: ClipboardPayload,
+  { nodes, images, documentId }: ClipboardPayload,
 ): NodeId[] {
+  const { graph } = context
   if (nodes.length > 0) addImages(graph, images)
+  const isForeign = documentId !== graph.documentId
   const created: SceneNode[] = []
   const newIds = new Map<NodeId, NodeId>()
 
   function create({ id, type, fields, children }: ClipboardNode, targetId: NodeId): NodeId {
-    const node = graph.createNode(type, targetId, fields)
+    const node = isForeign
+      ? graph.createNode(type === 'INSTANCE' ? 'FRAME' : type, targetId, withoutLinks(fields))
+      : graph.createNode(type, targetId, fields)
     created.push(node)
     if (id !== undefined) newIds.set(id, node.id)
     for (const child of children) create(child, node.id)
@@ -123,5 +128,28 @@ function createPayloadNodes(
     return create({ ...node, fields }, parentId)
   })
   for (const node of created) node.overrides = remapOverrideKeys(node.overrides, newIds)
+  for (const node of existingNodes(graph, ids)) releaseFromInstance(graph, node, {})
+  // The components may have changed since the copy.
+  for (const { id } of created) scheduleComponentSync(context, id)
   return ids
+}
+
+/**
+ * The fields of a node from another document, whose component, variable and style ids may name
+ * anything in this one.
+ */
+function withoutLinks(fields: NodeChanges): NodeChanges {
+  return {
+    ...fields,
+    componentId: null,
+    overrides: {},
+    componentPropertyAssignments: {},
+    boundVariables: {},
+    variableModes: {},
+    fillStyleId: null,
+    strokeStyleId: null,
+    textStyleId: null,
+    effectStyleId: null,
+    gridStyleId: null,
+  }
 }
