@@ -23,7 +23,9 @@ function cardFixture() {
   add('RECTANGLE', { name: 'pin', x: 170, width: 20, horizontalConstraint: 'MAX' }, card)
   const cards = [0, 300].map((x) => graph.createInstance(card.id, page.id, { x, y: 500 })!)
   const componentIds = new Map([instance, button, ...cards].map((it) => [it.id, it.componentId!]))
-  return { ...fixture, card, componentIds }
+  // This lays out the page.
+  fixture.editor.updateNode(page.id, {})
+  return { ...fixture, card, cards, componentIds }
 }
 
 type Fixture = ReturnType<typeof cardFixture>
@@ -178,7 +180,6 @@ test.each(Array.from({ length: 20 }, (_, seed) => seed))(
     })
     graph.createVariable('red', 'COLOR', 'colors')
     await syncDone()
-    editor.updateNode(fixture.page.id, {})
     await syncDone()
     const random = seededRandom(seed)
     const start = documentState(graph)
@@ -216,3 +217,132 @@ test.each(Array.from({ length: 20 }, (_, seed) => seed))(
     expect(documentState(graph)).toEqual(withLayoutTolerance(end))
   },
 )
+
+test('what is grouped, framed, deleted or detached in an instance does not come back', async () => {
+  const { editor, graph, card, page } = cardFixture()
+  for (const [edit, name, growth] of [
+    [() => editor.groupSelected(), 'pin', 1],
+    [() => editor.frameSelection(), 'row', 1],
+    [() => editor.deleteSelected(), 'background', -1],
+    [() => editor.detachInstance(), 'Small', 0],
+  ] as const) {
+    const instance = graph.createInstance(card.id, page.id)!
+    await syncDone()
+    const layers = graph.flattenTree(instance.id).map(({ node }) => node)
+    const before = documentState(graph)
+    editor.select([layers.find((node) => node.name === name)!.id])
+    edit()
+    await syncDone()
+    editor.updateNodeWithUndo(card.id, { cornerRadius: 4 })
+    const added = editor.createShape('STAR', 0, 0, 9, 9, card.id)
+    await syncDone()
+    expect(graph.countDescendants(instance.id)).toBe(layers.length + growth + 1)
+    graph.deleteNode(added)
+    for (let step = 0; step < 3; step++) editor.undoAction()
+    await syncDone()
+    expect(documentState(graph)).toEqual(withLayoutTolerance(before))
+  }
+})
+
+test('an added layer keeps its place in the stack', async () => {
+  const { editor, graph, card, page } = cardFixture()
+  const instance = graph.createInstance(card.id, page.id)!
+  const [badge, shadow] = ['badge', 'shadow'].map((name) =>
+    editor.createShape('STAR', 0, 0, 9, 9, instance.id, name),
+  )
+  graph.reorderChild(shadow!, instance.id, 1)
+  editor.createShape('ELLIPSE', 0, 0, 9, 9, card.id, 'new')
+  await syncDone()
+  const names = graph.getChildren(instance.id).map(({ name }) => name)
+  expect(names).toEqual(['background', 'shadow', 'row', 'pin', 'new', 'badge'])
+  expect(graph.getNode(badge!)?.parentId).toBe(instance.id)
+})
+
+test('a widened instance stays wide, and its pinned layer keeps its distance', async () => {
+  const { editor, graph, card, page } = cardFixture()
+  const instance = graph.createInstance(card.id, page.id)!
+  editor.updateNodeWithUndo(instance.id, { width: 300 })
+  await syncDone()
+  editor.updateNodeWithUndo(card.id, { cornerRadius: 4 })
+  const pin = graph.getChildren(card.id).at(-1)!
+  editor.updateNodeWithUndo(pin.id, { x: 160 })
+  await syncDone()
+  expect([instance, graph.getChildren(instance.id).at(-1)]).toMatchObject([
+    { width: 300, cornerRadius: 4 },
+    { x: 260 },
+  ])
+})
+
+test('style runs follow the text, and runs of an instance stay on their characters', async () => {
+  const { graph, page, add } = componentFixture()
+  const bold = (start: number) => [{ start, length: 5, style: { fontWeight: 700 } }]
+  const component = add('COMPONENT')
+  const label = add('TEXT', { text: 'Hello world', styleRuns: bold(6) }, component)
+  const copies = [0, 1].map(() => graph.createInstance(component.id, page.id)!.childIds[0]!)
+  const italic = [{ start: 6, length: 5, style: { italic: true } }]
+  graph.updateNode(copies[1]!, { styleRuns: italic })
+  await syncDone()
+  graph.updateNode(label.id, { text: 'Big Hello world', styleRuns: bold(10) })
+  await syncDone()
+  expect(copies.map((id) => graph.getNode(id))).toMatchObject([
+    { text: 'Big Hello world', styleRuns: bold(10) },
+    { text: 'Big Hello world', styleRuns: [{ ...italic[0], start: 10 }] },
+  ])
+})
+
+test('edits in a layer that became a component reach the outer instances', async () => {
+  const { editor, graph, card, page } = cardFixture()
+  const instance = graph.createInstance(card.id, page.id)!
+  const row = graph.getChildren(card.id)[1]!
+  editor.select([row.id])
+  editor.createComponentFromSelection()
+  editor.updateNodeWithUndo(row.childIds[0]!, { text: 'New' })
+  await syncDone()
+  const copy = graph.getChildren(instance.id)[1]!
+  expect([copy, ...graph.getChildren(copy.id)]).toMatchObject([
+    { type: 'FRAME' },
+    { text: 'New' },
+    { type: 'INSTANCE' },
+  ])
+})
+
+test('an instance taken out of another one follows its component and keeps its edits', async () => {
+  const { editor, graph, page, small, cards } = cardFixture()
+  const button = graph.flattenTree(cards[0]!.id).find(({ node }) => node.type === 'INSTANCE')!.node
+  const [label] = graph.getChildren(graph.getChildren(button.id)[0]!.id)
+  editor.updateNodeWithUndo(label!.id, { text: 'Buy' })
+  const before = documentState(graph)
+  const copy = graph.cloneTree(button.id, page.id)!
+  editor.reorderChildWithUndo(button.id, page.id, 0)
+  await syncDone()
+  editor.updateNode(small.id, { cornerRadius: 4 })
+  await syncDone()
+  for (const { id } of [button, copy]) {
+    expect(graph.getNode(id)).toMatchObject({ cornerRadius: 4, componentId: small.id })
+    expect(graph.flattenTree(id)[1]!.node.text).toBe('Buy')
+  }
+  editor.updateNode(small.id, { cornerRadius: 0 })
+  graph.deleteNode(copy.id)
+  editor.undoAction()
+  await syncDone()
+  expect(documentState(graph)).toEqual(withLayoutTolerance(before))
+})
+
+test('components that contain each other do not grow', async () => {
+  const { editor, graph, page, star, heart } = componentFixture()
+  for (const [component, target] of [
+    [star, heart],
+    [heart, star],
+  ] as const) {
+    graph.reparentNode(graph.createInstance(component.id, page.id)!.id, target.id)
+    await syncDone()
+  }
+  const counts: number[] = []
+  for (let count = 1; count <= 5; count++) {
+    editor.updateNode(star.childIds[0]!, { name: 'x'.repeat(count) })
+    await syncDone()
+    counts.push(graph.nodes.size)
+  }
+  expect(new Set(counts).size).toBe(1)
+  expect(counts[0]).toBeLessThan(100)
+})

@@ -180,12 +180,24 @@ describe('nested instances', () => {
     expect(outline.boundVariables).toEqual({ x: id })
   })
 
-  test('syncing two components that contain each other terminates', async () => {
-    const { graph, star, heart } = componentFixture()
-    graph.createInstance(star.id, heart.id)
-    graph.createInstance(heart.id, star.id)
+  test('a nested instance has the properties, variants and main component of a direct one', async () => {
+    const { editor, graph, page, add, small, large } = componentFixture()
+    const card = add('COMPONENT')
+    graph.createInstance(small.id, card.id)
+    const button = graph.getChildren(graph.createInstance(card.id, page.id)!.id)[0]!
+    expect(editor.getInstanceComponentPropertyDefinitions(button.id)).toHaveLength(4)
+    editor.setInstanceComponentProperty(button.id, 'Label', 'Buy')
+    editor.switchInstanceVariant(button.id, 'Size', 'Large')
     await syncDone()
-    expect(graph.countDescendants(star.id)).toBeLessThan(30)
+    // The outer component's edits don't bring the old variant back.
+    editor.updateNode(card.id, { opacity: 0.5 })
+    editor.updateNode(large.id, { opacity: 0.25 })
+    await syncDone()
+    const label = graph.flattenTree(button.id).find(({ node }) => node.type === 'TEXT')!.node
+    expect([button.width, button.opacity, label.text]).toEqual([160, 0.25, 'Buy'])
+    editor.select([button.id])
+    await editor.goToMainComponent()
+    expect([...editor.state.selectedIds]).toEqual([large.id])
   })
 })
 
