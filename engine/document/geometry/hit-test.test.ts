@@ -28,6 +28,12 @@ test.each<[SceneNodeType, Partial<SceneNode>, shallow: Hit[], deep: Hit[]]>([
     [undefined, undefined, undefined],
   ],
   ['GROUP', {}, ['container', 'container', undefined], ['container', 'child', undefined]],
+  [
+    'GROUP',
+    { locked: true },
+    ['container', 'container', undefined],
+    ['container', 'container', undefined],
+  ],
   ['INSTANCE', {}, [undefined, 'container', undefined], [undefined, 'child', 'child']],
   [
     'BOOLEAN_OPERATION',
@@ -41,6 +47,18 @@ test.each<[SceneNodeType, Partial<SceneNode>, shallow: Hit[], deep: Hit[]]>([
   const xs = Object.values(PROBES)
   expect(xs.map((x) => graph.hitTest(x, 50, page.id)?.name)).toEqual(shallow)
   expect(xs.map((x) => graph.hitTestDeep(x, 50, page.id)?.name)).toEqual(deep)
+})
+
+test('a locked node is hit only where no unlocked one lies under it', () => {
+  const { graph, page, add } = graphFixture()
+  add('RECTANGLE', { name: 'background', locked: true, width: 400 })
+  const frame = add('FRAME', { name: 'frame', width: 300, fills: redFills() })
+  add('RECTANGLE', { name: 'locked child', locked: true }, frame)
+  add('RECTANGLE', { name: 'child', x: 100 }, frame)
+  const cover = add('FRAME', { name: 'cover', width: 400, locked: true })
+  add('RECTANGLE', { width: 400 }, cover)
+  const hits = [50, 150, 350].map((x) => graph.hitTest(x, 50, page.id)?.name)
+  expect(hits).toEqual(['frame', 'child', 'cover'])
 })
 
 test('a hit test inside a container takes page coordinates and skips internal nodes', () => {

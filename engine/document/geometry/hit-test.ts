@@ -50,16 +50,19 @@ function hitContainer(
   const inside = containsPoint(container, point)
   if (container.type === 'GROUP') {
     if (!inside) return null
-    return (deep ? hitChild(graph, container, point, deep) : null) ?? container
+    const isEntered = deep && !container.locked
+    return (isEntered ? hitChild(graph, container, point, deep) : null) ?? container
   }
   const atomic = !deep && HIT_ATOMIC_TYPES.has(container.type)
   if (atomic && !inside) return null
   const hit = hitChild(graph, container, point, deep)
-  if (hit) return atomic || container.locked ? container : hit
-  return inside && hasVisiblePaint(container) ? container : null
+  if (hit && (atomic || container.locked)) return container
+  const isHitItself = inside && hasVisiblePaint(container)
+  return isHitItself && (!hit || hit.locked) ? container : hit
 }
 
 // The point is carried down into each container's coordinates, so no node needs its own matrix.
+// A locked node is hit only if no unlocked one lies under it.
 function hitChild(
   graph: NodeLookup,
   container: SceneNode,
@@ -68,23 +71,31 @@ function hitChild(
 ): SceneNode | null {
   if (container.clipsContent && !containsPoint(container, point)) return null
   const { childIds } = container
+  let lockedHit: SceneNode | null = null
   for (let index = childIds.length - 1; index >= 0; index--) {
     const child = graph.getNode(childIds[index]!)
     if (!child || isPlainMiss(child, point) || !isHittable(child)) continue
-    const local = parentToLocal(child, point.x, point.y)
-    if (HIT_CONTAINER_TYPES.has(child.type)) {
-      const hit = hitContainer(graph, child, local, deep)
-      if (hit) return hit
-    } else if (containsPoint(child, local)) {
-      return child
-    }
+    const hit = hitNode(graph, child, parentToLocal(child, point.x, point.y), deep)
+    if (hit && !hit.locked) return hit
+    lockedHit ??= hit
   }
-  return null
+  return lockedHit
+}
+
+function hitNode(
+  graph: NodeLookup,
+  node: SceneNode,
+  point: LocalPoint,
+  deep: boolean,
+): SceneNode | null {
+  if (HIT_CONTAINER_TYPES.has(node.type)) return hitContainer(graph, node, point, deep)
+  return containsPoint(node, point) ? node : null
 }
 
 /**
- * The topmost node under a page point inside a container. Unless `deep`, groups, components and
- * instances are returned whole. A locked frame is returned instead of anything inside it.
+ * The topmost unlocked node under a page point inside a container, else the topmost locked one.
+ * Unless `deep`, groups, components and instances are returned whole. A locked container is
+ * returned instead of anything inside it.
  */
 export function hitTestChildren(
   graph: NodeLookup,
