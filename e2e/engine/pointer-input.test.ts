@@ -72,6 +72,22 @@ test('move, resize and rotate show during the drag, and each is one undo step', 
   }
 })
 
+test('the right button neither draws nor ends a drag of the left one', async () => {
+  const page = await openWithRectangle()
+  const undoCount = () => page.evaluate(() => engine.editor.undo.undoStack.length)
+  await page.mouse.move(150, 130)
+  await page.mouse.down({ button: 'right' })
+  await page.mouse.move(250, 230)
+  await page.mouse.up({ button: 'right' })
+  expect(await undoCount()).toBe(0)
+
+  await dragWithoutRelease(page, [150, 130], [200, 130])
+  await page.mouse.click(200, 130, { button: 'right' })
+  await page.mouse.move(250, 130)
+  await page.mouse.up()
+  expect([await undoCount(), (await redNode(page))?.x]).toEqual([1, 200])
+})
+
 test('a middle-button press finishes the shape being drawn and pans', async () => {
   const page = await pages.open()
   await page.evaluate(() => engine.editor.setTool('RECTANGLE'))

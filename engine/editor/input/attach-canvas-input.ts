@@ -1,7 +1,7 @@
 import { messageGroups } from '../../i18n/editor-i18n'
 import type { CanvasInputController } from './canvas-input-controller'
 import { getCoords } from './get-coords'
-import type { PointerSample } from './pointer-sample'
+import { MouseButton, type PointerSample } from './pointer-sample'
 import { listenToPinchGestures } from './viewport/pinch-gesture'
 import { listenToTouches } from './viewport/touch'
 import { listenToWheel } from './viewport/wheel'
@@ -25,6 +25,11 @@ function trackSpaceKey(signal: AbortSignal): () => boolean {
   return () => isHeld
 }
 
+/** The tools take no other button, such as the one that opens a context menu. */
+function isToolButton({ button }: MouseEvent): boolean {
+  return button === MouseButton.left || button === MouseButton.middle
+}
+
 /** Feeds the canvas's mouse, wheel and touch events to the controller. Returns a disposer. */
 export function attachCanvasInput(
   canvas: HTMLElement,
@@ -45,6 +50,14 @@ export function attachCanvasInput(
     controller.press(pointer)
   }
 
+  function onMouseDown(event: MouseEvent): void {
+    if (isToolButton(event)) press(sample(event))
+  }
+
+  function onMouseUp(event: MouseEvent): void {
+    if (isToolButton(event)) release()
+  }
+
   function onDoubleClick(event: MouseEvent): void {
     if (!controller.doubleClick(sample(event))) return
     event.preventDefault()
@@ -60,12 +73,12 @@ export function attachCanvasInput(
   canvas.addEventListener('pointerdown', ({ pointerId }) => canvas.setPointerCapture(pointerId), {
     signal,
   })
-  canvas.addEventListener('mousedown', (event) => press(sample(event)), { signal })
+  canvas.addEventListener('mousedown', onMouseDown, { signal })
   canvas.addEventListener('mousemove', (event) => move(sample(event)), { signal })
-  canvas.addEventListener('mouseup', release, { signal })
+  canvas.addEventListener('mouseup', onMouseUp, { signal })
   canvas.addEventListener('mouseleave', leave, { signal })
   canvas.addEventListener('dblclick', onDoubleClick, { signal })
-  window.addEventListener('mouseup', release, { signal })
+  window.addEventListener('mouseup', onMouseUp, { signal })
   listenToWheel(canvas, editor, signal)
   listenToPinchGestures(canvas, editor, signal)
   listenToTouches(canvas, { ...controller, press }, signal)
