@@ -131,9 +131,9 @@ export class UndoManager {
   }
 
   /** Records the innermost batch as one entry. An empty batch leaves no trace. */
-  commitBatch(): void {
+  commitBatch(coalesceKey = this.currentBatch?.coalesceKey): void {
     const batch = this.closeBatch()
-    if (batch?.entries.length) this.append(this.createBatchEntry(batch))
+    if (batch?.entries.length) this.append(this.createBatchEntry({ ...batch, coalesceKey }))
   }
 
   /** Undoes and discards the entries of the innermost batch. */

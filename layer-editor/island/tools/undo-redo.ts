@@ -2,7 +2,6 @@ import { getEditedText } from '../../../engine/editor/input/text/edited-text'
 import { changedRange } from '../../text-style/changed-range'
 import { activeRepairCanvas, editingLocked, hasBlockingRequest, usesRepairHistory } from '../gates'
 import type { Island } from '../island'
-import { finishTextEdit } from '../selection'
 
 export function undoInIsland(island: Island): void {
   stepHistory(island, 'undo')
@@ -35,8 +34,6 @@ function stepHistory(island: Island, step: 'undo' | 'redo'): void {
   if (usesRepairHistory(island)) {
     activeRepairCanvas(island)[step]()
   } else if (!editingLocked(island)) {
-    // Typed text becomes an undo entry only when it is committed.
-    finishTextEdit(island)
     if (step === 'undo') island.editor.undoAction()
     else island.editor.redoAction()
   }

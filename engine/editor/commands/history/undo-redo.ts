@@ -1,16 +1,20 @@
 import type { UndoEntry } from '../../../document/undo/undo-manager'
 import type { EditorCommandContext } from '../../command-context'
 import { validateEnteredContainer } from '../navigation/entered-container'
+import { commitTextEdit } from '../text/text-editing'
 
 export function undoAction(context: EditorCommandContext): void {
-  context.emitEditorEvent('history:will-change')
-  context.undo.undo()
+  const { editingTextId } = context.state
+  finishEdits(context)
+  // Ending the edit of a new, empty text has already taken back its creation.
+  const isTextRemoved = editingTextId !== null && !context.graph.getNode(editingTextId)
+  if (!isTextRemoved) context.undo.undo()
   validateEnteredContainer(context)
   context.requestRender()
 }
 
 export function redoAction(context: EditorCommandContext): void {
-  context.emitEditorEvent('history:will-change')
+  finishEdits(context)
   context.undo.redo()
   validateEnteredContainer(context)
   context.requestRender()
@@ -18,4 +22,10 @@ export function redoAction(context: EditorCommandContext): void {
 
 export function pushUndoEntry(context: EditorCommandContext, entry: UndoEntry): void {
   context.undo.push(entry)
+}
+
+/** Typed text gets its undo entry only when it is committed. */
+function finishEdits(context: EditorCommandContext): void {
+  context.emitEditorEvent('history:will-change')
+  if (context.state.editingTextId !== null) commitTextEdit(context)
 }

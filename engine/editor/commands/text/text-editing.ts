@@ -10,6 +10,7 @@ import { boxAroundText, grownBox, neededSize } from '../../../render/text/text-b
 import type { EditorCommandContext, TextEditSnapshot } from '../../command-context'
 import { applyChanges, changesEntry } from '../history/changes-entry'
 import { contentSize } from '../nodes/text-auto-resize'
+import { deleteNodes } from '../structure/delete'
 
 interface PendingEdit {
   node: SceneNode
@@ -30,15 +31,33 @@ export function startTextEditing(context: EditorCommandContext, id: NodeId): voi
   context.requestRender()
 }
 
-/** Ends the text edit and records it as one undo entry, if it changed anything. */
+/** The key of the undo entry that creates a text, so that `commitTextEdit` can take it back. */
+export function textCreationKey(id: NodeId): string {
+  return `create-text:${id}`
+}
+
+/**
+ * Ends the text edit and records it as one undo entry, if it changed anything. A text that was
+ * empty and still is would be an invisible layer, so it is removed.
+ */
 export function commitTextEdit(context: EditorCommandContext): void {
   const edit = pendingEdit(context)
+  const emptyTextId = context.textEditSnapshot?.text === '' && context.state.editingTextId
   context.getTextEditor()?.stop()
   context.state.editingTextId = null
   context.textEditSnapshot = null
   if (edit) context.undo.push(applyEdit(context, edit))
+  if (emptyTextId) removeEmptyText(context, emptyTextId)
   // Render even if nothing changed: no other event tells screens that the edit ended.
   context.requestRender()
+}
+
+function removeEmptyText(context: EditorCommandContext, id: NodeId): void {
+  if (context.graph.getNode(id)?.text !== '') return
+  context.undo.rollbackCoalesced(textCreationKey(id))
+  // Its style may have been changed since its creation.
+  const remaining = context.graph.getNode(id)
+  if (remaining) deleteNodes(context, [remaining], 'Delete')
 }
 
 /**

@@ -2,6 +2,7 @@ import type { NodeId } from '../../../document/records/node-id'
 import type { PagePoint } from '../../../document/records/point'
 import type { NodeChanges, SceneNode, SceneNodeType } from '../../../document/records/scene-node'
 import type { EditorTool } from '../../../document/records/state/editor-state'
+import { textCreationKey } from '../../commands/text/text-editing'
 import type { Editor } from '../../create-editor'
 import type { PointerSample } from '../pointer-sample'
 
@@ -23,8 +24,8 @@ const toolShapeTypes: Partial<Record<EditorTool, SceneNodeType>> = {
   TEXT: 'TEXT',
 }
 
-/** A drawn box smaller than this on both axes counts as a click. */
-const MIN_DRAWN_SIZE = 2
+/** A box that was drawn over fewer screen pixels than this on both axes counts as a click. */
+const MIN_DRAWN_SIZE = 3
 const CLICKED_SHAPE: NodeChanges = { width: 100, height: 100 }
 const CLICKED_TEXT: NodeChanges = { width: 200, height: 24, textAutoResize: 'WIDTH_AND_HEIGHT' }
 
@@ -74,20 +75,20 @@ export function finishDraw(editor: Editor, { nodeId, start }: DrawDrag): void {
     if (node.type === 'SECTION') editor.adoptNodesIntoSection(nodeId)
     editor.commitResize(nodeId, { x: start.x, y: start.y, width: 0, height: 0 })
   }
-  editor.undo.commitBatch()
+  editor.undo.commitBatch(node?.type === 'TEXT' ? textCreationKey(nodeId) : undefined)
   editor.setTool('SELECT')
   if (node?.type === 'TEXT') editor.startTextEditing(nodeId)
 }
 
 function applyFinalSize(editor: Editor, { id, type, width, height }: SceneNode): void {
+  const isClick = (length: number) => Math.round(length * editor.state.zoom) < MIN_DRAWN_SIZE
   const size = { width: Math.max(1, width), height: Math.max(1, height) }
   if (type === 'TEXT') {
     // A box without width has nothing to wrap at, so it counts as a click too.
-    const box: NodeChanges =
-      width < MIN_DRAWN_SIZE ? CLICKED_TEXT : { ...size, textAutoResize: 'NONE' }
+    const box: NodeChanges = isClick(width) ? CLICKED_TEXT : { ...size, textAutoResize: 'NONE' }
     // `editor.updateNode` would fit the box to its text, which is still empty.
     editor.graph.updateNode(id, box)
-  } else if (width < MIN_DRAWN_SIZE && height < MIN_DRAWN_SIZE) {
+  } else if (isClick(width) && isClick(height)) {
     editor.updateNode(id, CLICKED_SHAPE)
   } else if (type !== 'LINE') {
     editor.updateNode(id, size)
