@@ -7,6 +7,7 @@ import { beginDuplicateMove, beginMove } from './drags/move'
 import { beginPan } from './drags/pan'
 import { beginResize } from './drags/resize'
 import { tryStartRotation } from './drags/rotate'
+import { hitTestSharedOutline } from './handles/hit-test-handles'
 import { MouseButton, type PointerSample } from './pointer-sample'
 import { handleTextEditClick } from './text/text-pointer'
 import { hitTestLabelOrNode, isProtected, type ToolContext } from './tool-context'
@@ -41,6 +42,10 @@ function pressWithSelectTool(
 
   const handleDrag = tryStartRotation(editor, pointer.page) ?? beginResize(editor, pointer.page)
   if (handleDrag) return handleDrag
+
+  // The outline looks as if it could be dragged, so a press beside the layers keeps the selection.
+  const hit = hitTestLabelOrNode(context, pointer.page)
+  if ((!hit || isProtected(editor, hit)) && hitTestSharedOutline(editor, pointer.page)) return null
 
   const target = findPressTarget(context, pointer.page)
   if (!target) {

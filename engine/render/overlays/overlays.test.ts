@@ -95,14 +95,16 @@ describe('a rotated, flipped node in a rotated frame', () => {
     expect(isInkedNear(50, 30)).toBe(false)
   })
 
-  test('is enclosed by the group bounds', () => {
+  test('is enclosed by the group bounds, which have no handles', () => {
     const { draw, handles } = setUp()
     const corners = Object.values(handles)
     const corner = {
       x: Math.max(...corners.map(({ x }) => x)),
       y: Math.max(...corners.map(({ y }) => y)),
     }
-    expect(draw({}, ['node', 'other']).rgbaAt(corner)).toEqual([255, 255, 255, 255])
+    const { isInked } = draw({}, ['node', 'other'])
+    const outerEdgeOfHandle = { x: corner.x + 2, y: corner.y + 2 }
+    expect([isInked(corner), isInked(outerEdgeOfHandle)]).toEqual([true, false])
   })
 
   test('gets a flash ring that closes in, holds and fades', () => {

@@ -5,14 +5,11 @@ import type { Rgb } from '../../document/records/color'
 import type { NodeId } from '../../document/records/node-id'
 import type { Bounds } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
-import {
-  containerOutlineOpacity,
-  rotationKnobDistance,
-  selectionColor,
-} from '../../document/records/state/overlay-style'
+import { containerOutlineOpacity, selectionColor } from '../../document/records/state/overlay-style'
 import type { OverlayState } from '../scene/overlay-state'
 import { drawParentFrameOutlines } from './node-outlines'
 import { chromeColorOf, type OverlayPass, overlayFill, overlayStroke, WHITE } from './overlay-pass'
+import { rotationKnobOffset } from './rotation-knob'
 import { getRotatedCorners, withNodeAxes } from './screen-space'
 import { drawSelectionLabels } from './selection-labels'
 import { drawSelectionRect, drawTwoToneBar, snapToDevicePixels } from './selection-rect'
@@ -36,15 +33,17 @@ export function drawSelection(
   const outlined = selected.filter((node) => node.id !== overlay.nodeEditState?.nodeId)
   const [first] = outlined
   if (!first) return
-  const hasHandles = outlined.some((node) => !overlay.protectedNodeIds?.has(node.id))
   const previewed = (node: SceneNode) => withRotationPreview(node, overlay)
 
   if (selectedIds.size === 1) {
     if (first.id === overlay.editingTextId) return
-    drawNodeSelection(pass, canvas, previewed(first), hasHandles)
+    const isProtected = overlay.protectedNodeIds?.has(first.id)
+    // The knob keeps its place while a drag rotates the node.
+    const knobOffset = isProtected ? null : rotationKnobOffset(first, pass.graph, pass.viewport)
+    drawNodeSelection(pass, canvas, previewed(first), knobOffset)
   } else {
-    for (const node of outlined) drawNodeSelection(pass, canvas, previewed(node), false)
-    drawGroupBounds(pass, canvas, outlined, hasHandles)
+    for (const node of outlined) drawNodeSelection(pass, canvas, previewed(node), null)
+    drawGroupBounds(pass, canvas, outlined)
   }
   if (!pass.selectionTheme) drawSelectionLabels(pass, canvas, selected.map(previewed))
 }
@@ -53,44 +52,52 @@ function withRotationPreview(node: SceneNode, { rotationPreview }: OverlayState)
   return rotationPreview?.nodeId === node.id ? { ...node, rotation: rotationPreview.angle } : node
 }
 
+/** Without a rotation knob, the node gets no handles either. */
 function drawNodeSelection(
   pass: OverlayPass,
   canvas: Canvas,
   node: SceneNode,
-  hasHandles: boolean,
+  knobOffset: number | null,
 ): void {
   const color = chromeColorOf(node)
   withNodeAxes(pass, canvas, node, (size) => {
     const box = localBox(size)
     drawSelectionRect(pass, canvas, box, { color })
-    if (hasHandles) drawHandles(pass, canvas, box, color)
+    if (knobOffset !== null) drawHandles(pass, canvas, box, knobOffset, color)
   })
 }
 
-function drawGroupBounds(
-  pass: OverlayPass,
-  canvas: Canvas,
-  nodes: readonly SceneNode[],
-  hasHandles: boolean,
-): void {
+function drawGroupBounds(pass: OverlayPass, canvas: Canvas, nodes: readonly SceneNode[]): void {
   const box = boundsOfPoints(nodes.flatMap((node) => getRotatedCorners(pass, node)))
   drawSelectionRect(pass, canvas, box, { color: selectionColor, opacity: containerOutlineOpacity })
-  if (hasHandles) drawHandles(pass, canvas, box, selectionColor)
 }
 
 /** The four corners, the rotation knob on its stem, and the four edges. */
-function drawHandles(pass: OverlayPass, canvas: Canvas, box: Bounds, color: Rgb): void {
+function drawHandles(
+  pass: OverlayPass,
+  canvas: Canvas,
+  box: Bounds,
+  knobOffset: number,
+  color: Rgb,
+): void {
   const { minX, minY, maxX, maxY } = box
   const centerX = (minX + maxX) / 2
   const centerY = (minY + maxY) / 2
-  const knobY = minY - rotationKnobDistance
+  const knobY = minY + knobOffset
+  const stemY = knobY > maxY ? maxY : minY
   const handleAt = (x: number, y: number) => drawHandle(pass, canvas, x, y, color)
 
   handleAt(minX, minY)
   handleAt(maxX, minY)
   handleAt(minX, maxY)
   handleAt(maxX, maxY)
-  drawKnobStem(pass, canvas, { minX: centerX, minY: knobY, maxX: centerX, maxY: minY }, color)
+  const stem = {
+    minX: centerX,
+    minY: Math.min(knobY, stemY),
+    maxX: centerX,
+    maxY: Math.max(knobY, stemY),
+  }
+  drawKnobStem(pass, canvas, stem, color)
   handleAt(centerX, knobY)
   if (pass.selectionTheme && Math.min(maxX - minX, maxY - minY) < MIN_SIDE_FOR_EDGE_HANDLES) return
   handleAt(centerX, minY)

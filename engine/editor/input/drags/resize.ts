@@ -16,7 +16,7 @@ import {
 import type { Editor } from '../../create-editor'
 import { handleZoom, hitTestResizeHandle } from '../handles/hit-test-handles'
 import type { PointerSample } from '../pointer-sample'
-import { isEditable } from '../tool-context'
+import { isEditable, singleSelectedNode } from '../tool-context'
 import { resizeRect } from './resize-rect'
 
 export interface ResizeDrag {
@@ -32,12 +32,12 @@ export interface ResizeDrag {
 }
 
 export function beginResize(editor: Editor, start: PagePoint): ResizeDrag | null {
-  const { graph, state } = editor
-  for (const node of existingNodes(graph, state.selectedIds)) {
-    const handle =
-      isEditable(editor, node) && hitTestResizeHandle(start, node, graph, handleZoom(editor))
-    if (!handle) continue
-    return {
+  const { graph } = editor
+  const node = singleSelectedNode(editor)
+  if (!node || !isEditable(editor, node)) return null
+  const handle = hitTestResizeHandle(start, node, graph, handleZoom(editor))
+  return (
+    handle && {
       type: 'resize',
       nodeId: node.id,
       handle,
@@ -45,8 +45,7 @@ export function beginResize(editor: Editor, start: PagePoint): ResizeDrag | null
       origGeometry: snapshotGeometry(node),
       origChildren: snapshotDescendantGeometry(graph, node.id),
     }
-  }
-  return null
+  )
 }
 
 export function previewResize(editor: Editor, drag: ResizeDrag, pointer: PointerSample): void {

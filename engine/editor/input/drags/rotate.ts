@@ -24,10 +24,9 @@ export function tryStartRotation(editor: Editor, point: PagePoint): RotateDrag |
   const { graph } = editor
   const node = singleSelectedNode(editor)
   if (!node || !isEditable(editor, node)) return null
-  const zoom = handleZoom(editor)
   if (
-    !hitTestRotationKnob(point, node, graph, zoom) &&
-    !hitTestRotationZone(point, node, graph, zoom)
+    !hitTestRotationKnob(point, node, graph, editor.renderer) &&
+    !hitTestRotationZone(point, node, graph, handleZoom(editor))
   )
     return null
 

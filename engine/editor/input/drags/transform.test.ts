@@ -5,6 +5,7 @@ import {
   nodeHandlePoints,
 } from '../../../document/geometry/node-transform'
 import type { Point } from '../../../document/records/point'
+import type { EditorTool } from '../../../document/records/state/editor-state'
 import { documentState } from '../../testing/editor-fixture'
 import { box, createInputFixture, undoLabels, type XY } from '../testing/input-fixture'
 import { resizeRect } from './resize-rect'
@@ -90,7 +91,49 @@ describe('resize', () => {
   })
 })
 
+test('a small node moves by its middle and resizes by its edges', async () => {
+  const { mouse, editor, node, setZoom } = await createInputFixture([box('a', 100, 100, 200, 40)])
+  setZoom(0.25)
+  editor.select(['a'])
+  mouse.drag([200, 120], [240, 120])
+  expect(node('a')).toMatchObject({ x: 140, width: 200, height: 40 })
+  mouse.drag([340, 120], [380, 120])
+  expect(node('a')).toMatchObject({ x: 140, width: 240, height: 40 })
+})
+
+test('the outline around several nodes neither resizes one of them nor ends the selection', async () => {
+  const { mouse, editor, graph, selection } = await createInputFixture([
+    box('background', 0, 0, 400, 400),
+    box('a', 100, 100, 50, 50),
+    box('b', 200, 200, 50, 50),
+    box('c', 150, 230, 40, 40),
+  ])
+  editor.state.protectedNodeIds = new Set(['background'])
+  editor.select(['a', 'b'])
+  const before = documentState(graph)
+  mouse.drag([175, 100], [175, 60])
+  mouse.drag([100, 250], [60, 290])
+  expect(documentState(graph)).toEqual(before)
+  expect(selection()).toEqual(['a', 'b'])
+  mouse.drag([250, 250], [280, 250])
+  expect(undoLabels(editor)).toEqual(['Move'])
+  mouse.click([170, 250])
+  expect(selection()).toEqual(['c'])
+})
+
 describe('rotation', () => {
+  test('the knob is below or inside a node where the canvas ends above it', async () => {
+    const { mouse, editor, node } = await createInputFixture([box('a', 100, 10, 100, 100)])
+    Object.assign(editor.renderer!, { viewportWidth: 400, viewportHeight: 300 })
+    editor.select(['a'])
+    mouse.drag([150, 134], [76, 60])
+    expect(node('a').rotation).toBeCloseTo(90)
+    editor.undoAction()
+    Object.assign(editor.renderer!, { viewportHeight: 120 })
+    mouse.drag([150, 34], [176, 60])
+    expect(node('a').rotation).toBeCloseTo(90)
+  })
+
   test.each(PLACEMENTS)('the knob follows the pointer: %o', async (placement) => {
     const { mouse, editor, local } = await selectedInRotatedFrame(placement)
     const target = local(124, 40)
@@ -169,9 +212,59 @@ test.each([
     activeTool: 'SELECT',
     editingTextId: tool === 'TEXT' ? drawn?.id : null,
   })
-  editor.commitTextEdit()
+  if (tool === 'TEXT') return
   editor.undoAction()
   expect(graph.getChildren(pageId)).toEqual([])
   editor.redoAction()
   expect(graph.getChildren(pageId)).toMatchObject([node])
+})
+
+test.each([0.32, 1, 4])(
+  'a drag of 3 screen pixels draws, a shorter one clicks: zoom %d',
+  async (zoom) => {
+    const { mouse, editor, setZoom } = await createInputFixture([])
+    setZoom(zoom)
+    const widthAfterDrag = (tool: EditorTool, pixels: number) => {
+      editor.setTool(tool)
+      mouse.drag([100, 100], [100 + pixels / zoom, 100 + pixels / zoom])
+      return editor.getSelectedNode()?.width
+    }
+    expect(widthAfterDrag('RECTANGLE', 2)).toBe(100)
+    expect(widthAfterDrag('TEXT', 2)).toBe(200)
+    expect(widthAfterDrag('RECTANGLE', 3)).toBeCloseTo(Math.max(1, 3 / zoom))
+  },
+)
+
+test('a new text stays only if something was typed', async () => {
+  const { mouse, editor, graph, pageId } = await createInputFixture([box('a', 0, 0, 50, 50)])
+  // `attachTextEditInput` adds this listener for a real canvas.
+  editor.onEditorEvent('history:will-change', editor.commitTextEdit)
+  mouse.drag([25, 25], [45, 25])
+  const addText = () => {
+    editor.setTool('TEXT')
+    mouse.click([200, 200])
+    return editor.getSelectedNode()!
+  }
+  const endings = [
+    editor.commitTextEdit,
+    editor.undoAction,
+    editor.deleteSelected,
+    () => mouse.click([25, 25]),
+  ]
+  for (const end of endings) {
+    addText()
+    end()
+    expect(graph.getChildren(pageId)).toMatchObject([{ id: 'a', x: 20 }])
+    expect(undoLabels(editor)).toEqual(['Move'])
+  }
+
+  const styled = addText()
+  editor.updateNodeWithUndo(styled.id, { fontSize: 40 })
+  editor.commitTextEdit()
+  expect(graph.getNode(styled.id)).toBeUndefined()
+
+  const typed = addText()
+  editor.textEditor!.insert('字', typed)
+  editor.commitTextEdit()
+  expect(graph.getNode(typed.id)?.text).toBe('字')
 })

@@ -1,7 +1,6 @@
 import type { Matrix3 } from '../../../document/geometry/matrix3'
 import { absoluteTransform, type HandleName } from '../../../document/geometry/node-transform'
 import { normalizeDegrees, toDegrees } from '../../../document/geometry/rotation'
-import { existingNodes } from '../../../document/graph/traversal'
 import type { PagePoint } from '../../../document/records/point'
 import type { Editor } from '../../create-editor'
 import { isProtected, singleSelectedNode } from '../tool-context'
@@ -19,14 +18,11 @@ const ROTATE_IMAGE_ANGLE = 225
 
 /** Locked nodes show the cursor too, although a press won't resize them. */
 export function resizeCursorAtPoint(editor: Editor, point: PagePoint): string | null {
-  const { graph, state } = editor
-  for (const node of existingNodes(graph, state.selectedIds)) {
-    const handle =
-      !isProtected(editor, node) && hitTestResizeHandle(point, node, graph, handleZoom(editor))
-    if (handle)
-      return resizeCursorForAngle(resizeCursorAngle(handle, absoluteTransform(node, graph)))
-  }
-  return null
+  const { graph } = editor
+  const node = singleSelectedNode(editor)
+  if (!node || isProtected(editor, node)) return null
+  const handle = hitTestResizeHandle(point, node, graph, handleZoom(editor))
+  return handle && resizeCursorForAngle(resizeCursorAngle(handle, absoluteTransform(node, graph)))
 }
 
 export function rotateCursorAtPoint(editor: Editor, point: PagePoint): string | null {

@@ -1,8 +1,15 @@
-import { type HandleName, pageToLocal } from '../../../document/geometry/node-transform'
+import { boundsOfPoints, rectContains } from '../../../document/geometry/bounds'
+import {
+  type HandleName,
+  nodeHandlePoints,
+  pageToLocal,
+} from '../../../document/geometry/node-transform'
+import { existingNodes } from '../../../document/graph/traversal'
 import { keysOf } from '../../../document/records/plain-data'
 import type { LocalPoint, PagePoint, Point, Size } from '../../../document/records/point'
 import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
-import { rotationKnobDistance } from '../../../document/records/state/overlay-style'
+import { rotationKnobOffset } from '../../../render/overlays/rotation-knob'
+import type { Camera } from '../../../render/scene/camera'
 import type { Editor } from '../../create-editor'
 
 // Everything is measured in the node's own axes, so handles follow its rotation and flips.
@@ -39,10 +46,15 @@ export function hitTestResizeHandle(
   zoom: number,
 ): HandleName | null {
   const local = pageToLocal(node, graph, point)
+  const { width, height } = node
+  // Handles that covered a small node would leave no place to move it by.
+  const radius = rectContains({ x: 0, y: 0, width, height }, local)
+    ? Math.min(HANDLE_HIT_RADIUS, (Math.min(width, height) * zoom) / 4)
+    : HANDLE_HIT_RADIUS
   return (
     HANDLES.find((handle) => {
       const { x, y } = offsetFromHandle(local, node, handle)
-      return Math.hypot(x, y) * zoom <= HANDLE_HIT_RADIUS
+      return Math.hypot(x, y) * zoom <= radius
     }) ?? null
   )
 }
@@ -51,10 +63,29 @@ export function hitTestRotationKnob(
   point: PagePoint,
   node: SceneNode,
   graph: NodeLookup,
-  zoom: number,
+  camera: Camera | null,
 ): boolean {
   const { x, y } = offsetFromHandle(pageToLocal(node, graph, point), node, 'n')
-  return Math.hypot(x * zoom, y * zoom + rotationKnobDistance) <= HANDLE_HIT_RADIUS
+  const zoom = camera?.zoom ?? 1
+  const knobY = rotationKnobOffset(node, graph, camera)
+  return Math.hypot(x * zoom, y * zoom - knobY) <= HANDLE_HIT_RADIUS
+}
+
+/** Whether the point is on the outline around several selected nodes, which has no handles. */
+export function hitTestSharedOutline(editor: Editor, { x, y }: PagePoint): boolean {
+  const { graph, state } = editor
+  if (state.selectedIds.size < 2) return false
+  const nodes = existingNodes(graph, state.selectedIds)
+  const outline = boundsOfPoints(
+    nodes.flatMap((node) => Object.values(nodeHandlePoints(node, graph))),
+  )
+  const isWithin = (outset: number) =>
+    x >= outline.minX - outset &&
+    x <= outline.maxX + outset &&
+    y >= outline.minY - outset &&
+    y <= outline.maxY + outset
+  const radius = HANDLE_HIT_RADIUS / handleZoom(editor)
+  return isWithin(radius) && !isWithin(-radius)
 }
 
 /** The corner whose rotation zone, the quarter ring outside its handle, holds the point. */
