@@ -182,11 +182,11 @@ export class BrowserWindow implements RuntimeWindow {
         blankPage,
         mayNavigate: (url) => this.#hostLoads.includes(url) || this.#mayNavigate(url),
       }),
+      // The window is usable at any size.
+      fitOntoScreen(attached, settings).catch((error) => console.error(error)),
     ])
     // The browser shows white while it loads a page of another origin, so change the origin first.
     await page.send('Page.navigate', { url: blankPage.url })
-    // The window is usable at any size.
-    await fitOntoScreen(attached, settings).catch((error) => console.error(error))
     return attached
   }
 
