@@ -60,6 +60,17 @@ describe('updates', () => {
     expect([node.opacity, editor.undo.undo(), node.opacity]).toEqual([0, 'Set opacity', 1])
   })
 
+  test('the slider makes one entry for each selection', () => {
+    const { editor, add } = editorFixture()
+    const nodes = [add('TEXT'), add('TEXT')]
+    for (const { id } of nodes) {
+      editor.select([id])
+      for (const value of [0.5, 0.4]) editor.setOpacity(value, 'slider')
+    }
+    editor.undoAction()
+    expect(nodes.map(({ opacity }) => opacity)).toEqual([0.4, 1])
+  })
+
   test('undo of a slider drag restores a node whose opacity the first step did not change', () => {
     const { editor, add } = editorFixture()
     const nodes = [add('TEXT'), add('TEXT', { opacity: 0.5 })]

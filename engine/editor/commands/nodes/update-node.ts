@@ -56,7 +56,10 @@ function recordUpdate(
   context.requestRender()
 }
 
-/** Sets the selection's opacity. Consecutive calls with one key, as from a slider, undo as one. */
+/**
+ * Sets the selection's opacity. Consecutive calls with one key and selection, as from a slider, undo
+ * as one.
+ */
 export function setOpacity(
   context: EditorCommandContext,
   value: number,
@@ -73,5 +76,6 @@ export function setOpacity(
   const updateSelection = () => {
     for (const { id } of recorded) updateNodeWithUndo(context, id, { opacity }, label)
   }
-  context.undo.runBatch(label, updateSelection, coalesceKey)
+  const selectionKey = coalesceKey && [coalesceKey, ...selected.map(({ id }) => id)].join()
+  context.undo.runBatch(label, updateSelection, selectionKey)
 }
