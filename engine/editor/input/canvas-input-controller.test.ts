@@ -54,6 +54,9 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
       () => editor.setTool(pick(TOOLS)),
       () => editor.setTool('SELECT'),
       () => pick([editor.undoAction, editor.redoAction, editor.deleteSelected])(),
+      () => editor.nudgeSelected(pick([-10, 1]), 1),
+      () => editor.alignNodes([...editor.state.selectedIds], 'vertical', pick(['min', 'center'])),
+      () => pick([editor.bringToFront, editor.sendBackward, editor.duplicateSelected])(),
     ]
     // `attachCanvasInput` and `attachTextEditInput` add these listeners for a real canvas.
     editor.onEditorEvent('history:will-change', input.release)
@@ -63,6 +66,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
     for (let step = 0; step < 200; step++) pick(steps)()
     mouse.up()
     editor.commitTextEdit()
+    editor.flushNudge()
     expect(editor.undo.isBatching).toBe(false)
     expect(editor.state).toMatchObject({
       snapGuides: [],

@@ -5,6 +5,7 @@ import type { NodeChanges, SceneNode } from '../../../document/records/scene-nod
 import { computeLayout } from '../../../layout/auto-layout/compute-layout'
 import type { EditorCommandContext } from '../../command-context'
 import { applyChanges } from '../history/changes-entry'
+import { finishEdits } from '../history/finish-edits'
 
 const NO_PADDING = { paddingTop: 0, paddingRight: 0, paddingBottom: 0, paddingLeft: 0 }
 
@@ -21,6 +22,7 @@ const MIN_GRID_COLUMNS = 2
 const MIN_GRID_CELL_LENGTH = 100
 
 export function setLayoutMode(context: EditorCommandContext, id: NodeId, mode: LayoutMode): void {
+  finishEdits(context)
   const frame = context.graph.getNode(id)
   if (!frame) return
   const changes = { layoutMode: mode, ...modeSettings(frame, context.graph.getChildren(id), mode) }

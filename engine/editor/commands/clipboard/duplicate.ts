@@ -1,5 +1,6 @@
 import { existingNodes, outermostNodes } from '../../../document/graph/traversal'
 import type { EditorCommandContext } from '../../command-context'
+import { finishEdits } from '../history/finish-edits'
 import { validateEnteredContainer } from '../navigation/entered-container'
 import { select } from '../navigation/selection'
 import { recordDeletedEntries, restoreDeletedEntries } from '../structure/delete'
@@ -8,6 +9,7 @@ const DUPLICATE_OFFSET = 20
 
 /** Puts a copy of each selected subtree on top of its siblings, without running the layout. */
 export function duplicateSelected(context: EditorCommandContext): void {
+  finishEdits(context)
   const { graph } = context
   const selection = [...context.state.selectedIds]
   const copies = outermostNodes(graph, existingNodes(graph, selection)).flatMap(

@@ -1,6 +1,7 @@
 import { defaultPageColor } from '../../../document/records/color'
 import type { NodeId } from '../../../document/records/node-id'
 import type { EditorCommandContext } from '../../command-context'
+import { finishEdits } from '../history/finish-edits'
 import { loadFontsWhileHidden } from '../text/load-fonts'
 import { populatePage, releasePopulationClient, setLoading } from './populate-page'
 import { clearSelection } from './selection'
@@ -22,6 +23,7 @@ function restorePageViewport({ state, pages }: EditorCommandContext): void {
 }
 
 function showPage(context: EditorCommandContext, pageId: NodeId): void {
+  finishEdits(context)
   const { state } = context
   const oldPageId = state.currentPageId
   savePageViewport(context)

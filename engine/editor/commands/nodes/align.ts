@@ -10,6 +10,7 @@ import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
 import { capturePositions, pushPositionsEntry } from '../history/changes-entry'
+import { finishEdits } from '../history/finish-edits'
 
 export type Axis = 'horizontal' | 'vertical'
 type Alignment = 'min' | 'center' | 'max'
@@ -85,6 +86,7 @@ export function alignNodes(
   axis: Axis,
   alignment: Alignment,
 ): void {
+  finishEdits(context)
   const { graph } = context
   const nodes = existingNodes(graph, ids)
   const [first] = nodes
@@ -134,6 +136,7 @@ export function distributeNodes(
   ids: readonly NodeId[],
   axis: Axis,
 ): void {
+  finishEdits(context)
   if (!canDistributeNodes(context, ids)) return
   const { graph } = context
   moveWithUndo(context, 'Distribute', ids, () =>

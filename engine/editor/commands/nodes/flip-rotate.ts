@@ -4,6 +4,7 @@ import type { NodeId } from '../../../document/records/node-id'
 import type { NodeFields } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
 import { captureFields, changesEntry } from '../history/changes-entry'
+import { finishEdits } from '../history/finish-edits'
 import type { Axis } from './align'
 
 function changeEach<Field extends 'flipX' | 'flipY' | 'rotation'>(
@@ -13,6 +14,7 @@ function changeEach<Field extends 'flipX' | 'flipY' | 'rotation'>(
   field: Field,
   change: (value: NodeFields[Field]) => NodeFields[Field],
 ): void {
+  finishEdits(context)
   const { graph } = context
   // A container carries the nodes inside it along.
   const outermostIds = outermostNodes(graph, existingNodes(graph, ids)).map(({ id }) => id)

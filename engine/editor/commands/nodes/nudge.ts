@@ -3,6 +3,7 @@ import type { NodeId } from '../../../document/records/node-id'
 import type { Point } from '../../../document/records/point'
 import type { EditorCommandContext, NudgeRun } from '../../command-context'
 import { applyChanges, changesEntry } from '../history/changes-entry'
+import { finishEdits } from '../history/finish-edits'
 
 /** Nudges less than this many milliseconds apart share one undo entry. */
 const NUDGE_RUN_MS = 300
@@ -26,6 +27,7 @@ function startRun(context: EditorCommandContext): NudgeRun {
 
 /** Moves the outermost unlocked selected nodes, each in its parent's coordinates. */
 export function nudgeSelected(context: EditorCommandContext, dx: number, dy: number): void {
+  finishEdits(context)
   const { graph, state } = context
   const unlocked = existingNodes(graph, state.selectedIds).filter((node) => !node.locked)
   const nodes = outermostNodes(graph, unlocked)

@@ -10,6 +10,7 @@ import {
 } from '../../../layout/constraint-resize'
 import type { EditorCommandContext } from '../../command-context'
 import { applyChanges } from '../history/changes-entry'
+import { finishEdits } from '../history/finish-edits'
 import { select } from '../navigation/selection'
 import { viewportCenter } from '../navigation/viewport'
 import { createShape } from './create-shape'
@@ -25,6 +26,7 @@ export function createFrameFromPreset(
   context: EditorCommandContext,
   { width, height, name }: FramePreset,
 ): NodeId {
+  finishEdits(context)
   const { undo, state } = context
   const center = viewportCenter(context)
   const previousIds = [...state.selectedIds]
@@ -72,6 +74,7 @@ export function resizeFrameToPreset(
   id: NodeId,
   { width, height }: FramePreset,
 ): void {
+  finishEdits(context)
   const { graph } = context
   const frame = graph.getNode(id)
   if (frame?.type !== 'FRAME') return

@@ -2,6 +2,7 @@ import { type ChildSlot, childSlotOf } from '../../../document/graph/child-slots
 import type { NodeId } from '../../../document/records/node-id'
 import { valuesEqual } from '../../../document/records/plain-data'
 import type { EditorCommandContext } from '../../command-context'
+import { finishEdits } from '../history/finish-edits'
 
 /**
  * Moves a node to an index among the parent's other children. It keeps its `x` and `y`, so under
@@ -13,6 +14,7 @@ export function reorderChildWithUndo(
   parentId: NodeId,
   index: number,
 ): void {
+  finishEdits(context)
   const node = context.graph.getNode(id)
   const before = node && childSlotOf(context.graph, node)
   if (!before) return

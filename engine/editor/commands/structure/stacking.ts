@@ -2,6 +2,7 @@ import { existingNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import { valuesEqual } from '../../../document/records/plain-data'
 import type { EditorCommandContext } from '../../command-context'
+import { finishEdits } from '../history/finish-edits'
 
 /** Returns a new child order; the last child is topmost. */
 type Restack = (ids: readonly NodeId[], selected: ReadonlySet<NodeId>) => NodeId[]
@@ -41,6 +42,7 @@ function applyOrder(
 }
 
 function restackSelection(context: EditorCommandContext, label: string, restack: Restack): void {
+  finishEdits(context)
   const { graph, state } = context
   const parentIds = existingNodes(graph, state.selectedIds).flatMap((node) => node.parentId ?? [])
   const changes = existingNodes(graph, new Set(parentIds))

@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { NodeChanges } from '../../../document/records/scene-node'
+import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import { fontManager } from '../../../fonts/font-manager'
 import { loadTestFonts } from '../../../fonts/testing/test-fonts'
 import { setTextMeasurer } from '../../../layout/text-measurer'
@@ -94,6 +94,20 @@ test('starting another edit commits a change of the style runs alone', () => {
   editor.startTextEditing(addText().id)
   editor.undoAction()
   expect(node.styleRuns).toEqual([])
+})
+
+test.each<[string, (node: SceneNode) => unknown]>([
+  ['another tool', () => editor.setTool('RECTANGLE')],
+  ['another page', () => editor.addPage()],
+  ['aligning', ({ id }) => editor.alignNodes([id], 'horizontal', 'max')],
+])('%s commits the edit first', (_change, change) => {
+  const node = addText({ x: 5 })
+  editor.startTextEditing(node.id)
+  type('文')
+  change(node)
+  expect([editor.state.editingTextId, editor.undo.undoStack[0]?.label]).toEqual([null, 'Edit text'])
+  while (editor.undo.canUndo) editor.undoAction()
+  expect(node).toMatchObject({ text: '中', x: 5 })
 })
 
 test('text inside an instance becomes an override', () => {
