@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import type { PNG } from 'pngjs'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { seededRandom } from '../../engine/document/testing/seeded-random'
+import { gradientPng } from '../../layer-editor/testing/gradient-png'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
 import { type EditorDriver, openEditor, type Position, SAVE_REQUEST } from './editor-driver'
 import {
@@ -85,6 +86,63 @@ test('strokes and pastes undo and redo exactly, and the service gets the canvas 
   expect(await read()).toBe(states.at(-1))
 })
 
+test('a stroke changes what lies under its path, and nothing else, on and beyond each edge', async () => {
+  const side = 80
+  const image = Buffer.from(gradientPng({ width: side, height: side }, 128)).toString('base64')
+  const editor = await openEditor(running, { image: `data:image/png;base64,${image}` })
+  const { keyboard, mouse } = editor.page
+  // Along the left edge, out of the image, along outside it and back in.
+  const path: Position[] = [
+    [0.5, 16],
+    [0.5, 30],
+    [-20, 30],
+    [-20, 60],
+    [12, 60],
+  ]
+  const distanceToPath = ([x, y]: Position) => {
+    const distances = path.slice(1).map(([endX, endY], index) => {
+      const [startX, startY] = path[index]!
+      const [dx, dy] = [endX - startX, endY - startY]
+      const share = ((x - startX) * dx + (y - startY) * dy) / (dx * dx + dy * dy)
+      const nearest = Math.min(1, Math.max(0, share))
+      return Math.hypot(x - startX - dx * nearest, y - startY - dy * nearest)
+    })
+    return Math.min(...distances)
+  }
+  const rotate = ([x, y]: Position, quarters: number): Position =>
+    quarters === 0 ? [x, y] : rotate([side - y, x], quarters - 1)
+
+  const faults: string[] = []
+  for (const [tool, radius] of Object.entries({ 铅笔: 4, 橡皮擦: 12, 修复笔: 8, 仿制图章: 8 })) {
+    await chooseRepairTool(editor, tool)
+    for (const quarters of [0, 1, 2, 3]) {
+      const before = await readRepairCanvas(editor, 'source')
+      if (tool === '仿制图章') {
+        await keyboard.down('Alt')
+        await editor.click(rotate([40, 30], quarters))
+        await keyboard.up('Alt')
+      }
+      for (const [index, position] of path.entries()) {
+        await mouse.move(...(await editor.toClient(rotate(position, quarters))))
+        if (index === 0) await mouse.down()
+      }
+      await mouse.up()
+      const after = await readRepairCanvas(editor, 'source')
+      for (let pixel = 0; pixel < side * side; pixel++) {
+        const [x, y] = [pixel % side, Math.floor(pixel / side)]
+        const distance = distanceToPath(rotate([x + 0.5, y + 0.5], 4 - quarters))
+        const isChanged = pixelAt(before, [x, y]) !== pixelAt(after, [x, y])
+        // In between, a soft brush fades out.
+        if (isChanged ? distance > radius + 1.5 : distance < radius / 2 - 1) {
+          faults.push(`${tool}, edge ${quarters}: ${x}, ${y}`)
+        }
+      }
+      await editor.tool('重置位图编辑').click()
+    }
+  }
+  expect(faults).toEqual([])
+})
+
 test('a region of the source is pasted onto the same pixels, and closing the prompt undoes it', async () => {
   const editor = await openSeparated()
   const clean = await readRepairCanvas(editor, 'clean')
@@ -110,6 +168,34 @@ test('a region of the source is pasted onto the same pixels, and closing the pro
   expect(digest(await readRepairCanvas(editor, 'clean'))).toBe(digest(clean))
   expect(await unappliedMarker(editor).count()).toBe(0)
   expect(sentBitmaps(REPAIR_REQUEST)).toEqual([])
+})
+
+test('a region copied while another is unapplied can be pasted before and after the apply', async () => {
+  const editor = await openSeparated()
+  const { keyboard } = editor.page
+  const read = () => hashRepairCanvas(editor, 'clean')
+  await editor.tool('矩形选择框').click()
+  await copyRegion(editor, 'source', [500, 20], [880, 250])
+  await editor.button('粘贴复制区域').click()
+  await editor.button('应用背景修复').waitFor()
+  const first = await read()
+
+  await copyRegion(editor, 'source', [20, 20], [400, 250])
+  await keyboard.press('Control+z')
+  await keyboard.press('Control+Shift+z')
+  expect(await read()).toBe(first)
+  await editor.button('粘贴复制区域').click()
+  await editor.button('应用背景修复').waitFor()
+  const both = await read()
+  expect(both).not.toBe(first)
+
+  await keyboard.press('Control+z')
+  await editor.tool('应用位图编辑').click()
+  await unappliedMarker(editor).waitFor({ state: 'detached' })
+  expect(await read()).toBe(first)
+  await editor.button('粘贴复制区域').click()
+  await editor.button('应用背景修复').waitFor()
+  expect(await read()).toBe(both)
 })
 
 test('the clone stamp copies from its sample point; abandoning and resetting restore the image', async () => {

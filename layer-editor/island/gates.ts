@@ -100,8 +100,8 @@ export function canStepHistory(island: Island, step: 'canUndo' | 'canRedo'): boo
 
 /** Whether the delete button is enabled. Unlike it, the Delete key also deletes several layers. */
 export function canDeleteSelection(island: Island): boolean {
-  const { viewMode, pastePending, applyingBackgroundRepair } = island.store.getState()
-  if (viewMode === 'clean') return pastePending && !applyingBackgroundRepair
+  const { viewMode, pendingPaste, applyingBackgroundRepair } = island.store.getState()
+  if (viewMode === 'clean') return pendingPaste !== null && !applyingBackgroundRepair
   return !editingLocked(island) && selectedNode(island) !== null && !selectionHasProtected(island)
 }
 

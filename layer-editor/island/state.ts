@@ -95,7 +95,8 @@ interface RepairState {
   enteringRepairMode: boolean
   hasUnappliedBitmapEdit: boolean
   repairHistory: { canUndo: boolean; canRedo: boolean }
-  pastePending: boolean
+  /** The image whose paste into the clean background can still be undone as such. */
+  pendingPaste: Blob | null
   applyingSourceBitmap: boolean
   applyingBackgroundRepair: boolean
   /** The source's URL on entering repair mode, kept so that a save can't reload the canvas. */
@@ -223,7 +224,7 @@ export function initialState(
     pastingRegion: false,
     hasUnappliedBitmapEdit: false,
     repairHistory: { canUndo: false, canRedo: false },
-    pastePending: false,
+    pendingPaste: null,
     applyingSourceBitmap: false,
     applyingBackgroundRepair: false,
   }

@@ -86,7 +86,11 @@ function pointsAround({ x, y }: RasterPoint, distance: number): RasterPoint[] {
   return DIRECTIONS.map(([dx, dy]) => ({ x: x + dx * distance, y: y + dy * distance }))
 }
 
-function containsDisc({ width, height }: Size, { x, y }: RasterPoint, radius: number): boolean {
+export function containsDisc(
+  { width, height }: Size,
+  { x, y }: RasterPoint,
+  radius: number,
+): boolean {
   return x >= radius && y >= radius && x + radius <= width && y + radius <= height
 }
 

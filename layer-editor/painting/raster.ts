@@ -1,7 +1,7 @@
 import { clamp } from '../../engine/document/records/clamp'
 import type { BoundsRect, Point, Size } from '../../engine/document/records/point'
 
-/** A point in the pixels of the document's canvas. It may be fractional. */
+/** A point in the pixels of the document's canvas. It may be fractional, or lie outside. */
 export type RasterPoint = Point & { readonly space?: 'raster' }
 
 export type Raster = CanvasRenderingContext2D
@@ -39,7 +39,7 @@ export function clampToPixels(rect: BoundsRect, size: Size): BoundsRect | null {
   return width > 0 && height > 0 ? { x, y, width, height } : null
 }
 
-/** Maps a pointer over the element that shows the raster. Null while that element has no size. */
+/** Maps a pointer by the element that shows the raster. Null while that element has no size. */
 export function toRasterPoint(
   { clientX, clientY }: Pick<PointerEvent, 'clientX' | 'clientY'>,
   element: BoundsRect,
@@ -47,7 +47,11 @@ export function toRasterPoint(
 ): RasterPoint | null {
   if (element.width === 0 || element.height === 0) return null
   return {
-    x: clamp(((clientX - element.x) / element.width) * width, 0, width),
-    y: clamp(((clientY - element.y) / element.height) * height, 0, height),
+    x: ((clientX - element.x) / element.width) * width,
+    y: ((clientY - element.y) / element.height) * height,
   }
+}
+
+export function clampToRaster({ x, y }: RasterPoint, { width, height }: Size): RasterPoint {
+  return { x: clamp(x, 0, width), y: clamp(y, 0, height) }
 }

@@ -18,7 +18,8 @@ export interface RepairCanvasState extends BrushSettings, HistoryStatus {
   disabled: boolean
   /** Where clone strokes start copying. */
   samplePoint: RasterPoint | null
-  pastePending: boolean
+  /** The image whose paste was the last one, until that is undone. */
+  pendingPaste: Blob | null
 }
 
 const NOT_LOADED = {
@@ -26,7 +27,7 @@ const NOT_LOADED = {
   dirty: false,
   canUndo: false,
   canRedo: false,
-  pastePending: false,
+  pendingPaste: null,
   samplePoint: null,
 } satisfies Partial<RepairCanvasState>
 
@@ -93,13 +94,13 @@ export class RepairCanvas {
     return this.stroke !== null
   }
 
-  extendStroke(point: RasterPoint): void {
-    if (this.stroke) extendStroke(this.stroke, point)
+  extendStroke(points: readonly RasterPoint[]): void {
+    if (this.stroke) extendStroke(this.stroke, points)
   }
 
   finishStroke(): void {
     if (!this.stroke) return
-    this.history?.record('brush', this.stroke.backup)
+    this.history?.record(this.stroke.backup)
     this.stroke = null
     this.publishHistory()
   }
@@ -112,20 +113,20 @@ export class RepairCanvas {
   undo(): void {
     // The shortcut also works in the middle of a stroke.
     this.finishStroke()
-    const isPaste = this.history?.undo()?.kind === 'paste'
-    this.publishHistory(isPaste ? { pastePending: false } : {})
+    const isPaste = this.history?.undo()?.pasted
+    this.publishHistory(isPaste ? { pendingPaste: null } : {})
   }
 
   redo(): void {
     this.finishStroke()
-    const isPaste = this.history?.redo()?.kind === 'paste'
-    this.publishHistory(isPaste ? { pastePending: true } : {})
+    const pendingPaste = this.history?.redo()?.pasted
+    this.publishHistory(pendingPaste ? { pendingPaste } : {})
   }
 
   reset(): void {
     this.abandonStroke()
     this.history?.reset()
-    this.publishHistory({ pastePending: false })
+    this.publishHistory({ pendingPaste: null })
   }
 
   /** The whole raster as PNG; null when nothing has changed. */
@@ -153,8 +154,8 @@ export class RepairCanvas {
       const backup = new TileBackup(raster)
       backup.keep(box)
       raster.drawImage(bitmap, box.x, box.y, box.width, box.height)
-      history.record('paste', backup)
-      this.publishHistory({ pastePending: true })
+      history.record(backup, png)
+      this.publishHistory({ pendingPaste: png })
       return true
     } finally {
       bitmap.close()
@@ -163,7 +164,7 @@ export class RepairCanvas {
 
   /** Undoes a paste, unless something was painted after it. */
   deletePaste(): boolean {
-    const isPaste = !this.stroke && this.history?.newestKind === 'paste'
+    const isPaste = !this.stroke && Boolean(this.history?.newest?.pasted)
     if (isPaste) this.undo()
     return isPaste
   }

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import type { BoundsRect } from '../../engine/document/records/point'
 import { MemoryRaster } from '../testing/memory-raster'
-import { RepairHistory } from './repair-history'
+import { defaultPatchSize } from './brush'
+import { MAX_BYTES, RepairHistory } from './repair-history'
 import { TileBackup } from './tile-backup'
 
 const LOADED = 0xff808080
 const square = (x: number, y: number, side: number) => ({ x, y, width: side, height: side })
 
-function setUp(maxBytes?: number) {
-  const raster = new MemoryRaster(300, 200, LOADED)
+function setUp(raster = new MemoryRaster(300, 200, LOADED), maxBytes?: number) {
   const history = new RepairHistory(raster, maxBytes)
   let color = 0
   function paint(...dabs: BoundsRect[]): void {
@@ -17,7 +17,7 @@ function setUp(maxBytes?: number) {
       backup.keep(dab)
       raster.fill(dab, ++color)
     }
-    history.record('brush', backup)
+    history.record(backup)
   }
   function undoAll(): number {
     let count = 0
@@ -28,15 +28,11 @@ function setUp(maxBytes?: number) {
   return { raster, history, paint, undoAll, isAsLoaded }
 }
 
-test('overlapping dabs across tiles become one patch that undoes and redoes exactly', () => {
+test('overlapping dabs across tiles undo and redo exactly, as one step', () => {
   const { raster, history, paint, isAsLoaded } = setUp()
   paint(square(100, 100, 40), square(120, 110, 40), square(280, 180, 20))
   const painted = raster.pixels.join()
-  expect(history.undo()?.patch).toMatchObject({
-    x: 100,
-    y: 100,
-    after: { width: 200, height: 100 },
-  })
+  history.undo()
   expect(isAsLoaded()).toBe(true)
   expect(history.status).toEqual({ dirty: false, canUndo: false, canRedo: true })
   history.redo()
@@ -57,12 +53,30 @@ test('a stroke dropped from the history keeps the raster dirty until it is reset
   expect(history.status).toEqual({ dirty: false, canUndo: false, canRedo: false })
 })
 
-test.each([
-  { sides: [10, 10], kept: 2 },
-  { sides: [10, 10, 1], kept: 2 },
-  { sides: [10, 10, 100], kept: 1 },
-])('a cap of 1600 bytes keeps $kept of the strokes $sides', ({ sides, kept }) => {
-  const { paint, undoAll } = setUp(1600)
-  for (const side of sides) paint(square(0, 0, side))
-  expect(undoAll()).toBe(kept)
+test('a stroke that changes no pixel is no undo step, but a paste is', () => {
+  const { raster, history } = setUp()
+  const unchanged = new TileBackup(raster)
+  unchanged.keep(square(0, 0, 10))
+  history.record(unchanged)
+  expect(history.status.dirty).toBe(false)
+  history.record(unchanged, new Blob())
+  expect(history.status.dirty).toBe(true)
+})
+
+test('the memory for twenty strokes across a large image is enough', () => {
+  const size = { width: 4096, height: 4096 }
+  const side = defaultPatchSize(size)
+  const dabs = Array.from({ length: 40 }, (_, step) => square(step * 100, step * 100, side))
+  const { paint, undoAll } = setUp(new MemoryRaster(4096, 4096, LOADED), MAX_BYTES / 10)
+  for (let stroke = 0; stroke < 3; stroke++) paint(...dabs)
+  expect(undoAll()).toBe(2)
+})
+
+test('a cap on bytes evicts the oldest strokes, but never the newest', () => {
+  const tileBytes = 64 * 64 * 4
+  const { paint, undoAll } = setUp(undefined, 2 * tileBytes)
+  for (let stroke = 0; stroke < 3; stroke++) paint(square(0, 0, 1))
+  expect(undoAll()).toBe(2)
+  paint(square(0, 0, 200))
+  expect(undoAll()).toBe(1)
 })

@@ -1,12 +1,14 @@
 import type { PixelAccess } from './raster'
-import { type RepairPatch, TileBackup } from './tile-backup'
+import { TileBackup } from './tile-backup'
 
 const MAX_ENTRIES = 24
-const MAX_BYTES = 128 * 1024 * 1024
+export const MAX_BYTES = 128 * 1024 * 1024
 
 export interface RepairHistoryEntry {
-  kind: 'brush' | 'paste'
-  patch: RepairPatch
+  /** The pixels before the entry's edit, or after it once that is undone. */
+  backup: TileBackup
+  /** The image that the edit pasted; null for a brush stroke. */
+  pasted: Blob | null
 }
 
 export interface HistoryStatus {
@@ -26,7 +28,7 @@ export class RepairHistory {
   private hasDroppedEntries = false
 
   constructor(
-    private readonly raster: PixelAccess,
+    raster: PixelAccess,
     private readonly maxBytes = MAX_BYTES,
   ) {
     this.loaded = new TileBackup(raster)
@@ -37,16 +39,17 @@ export class RepairHistory {
     return { dirty: canUndo || this.hasDroppedEntries, canUndo, canRedo: this.redoStack.length > 0 }
   }
 
-  get newestKind(): RepairHistoryEntry['kind'] | undefined {
-    return this.undoStack.at(-1)?.kind
+  get newest(): RepairHistoryEntry | undefined {
+    return this.undoStack.at(-1)
   }
 
   /** Records what was painted since the backup was made. */
-  record(kind: RepairHistoryEntry['kind'], backup: TileBackup): void {
-    const patch = backup.toPatch()
-    if (!patch) return
+  record(backup: TileBackup, pasted: Blob | null = null): void {
+    backup.dropUnchanged()
+    // A pasted region can be applied and undone even when it looks like what it covers.
+    if (backup.byteLength === 0 && !pasted) return
     this.loaded.adopt(backup)
-    this.undoStack.push({ kind, patch })
+    this.undoStack.push({ backup, pasted })
     this.redoStack = []
     while (this.undoStack.length > 1 && this.exceedsCap()) {
       this.undoStack.shift()
@@ -55,11 +58,11 @@ export class RepairHistory {
   }
 
   undo(): RepairHistoryEntry | undefined {
-    return this.step(this.undoStack, this.redoStack, 'before')
+    return this.step(this.undoStack, this.redoStack)
   }
 
   redo(): RepairHistoryEntry | undefined {
-    return this.step(this.redoStack, this.undoStack, 'after')
+    return this.step(this.redoStack, this.undoStack)
   }
 
   reset(): void {
@@ -69,19 +72,16 @@ export class RepairHistory {
     this.hasDroppedEntries = false
   }
 
-  private step(from: RepairHistoryEntry[], to: RepairHistoryEntry[], pixels: 'before' | 'after') {
+  private step(from: RepairHistoryEntry[], to: RepairHistoryEntry[]) {
     const entry = from.pop()
     if (!entry) return undefined
-    this.raster.putImageData(entry.patch[pixels], entry.patch.x, entry.patch.y)
+    entry.backup.swap()
     to.push(entry)
     return entry
   }
 
   private exceedsCap(): boolean {
-    const bytes = this.undoStack.reduce(
-      (sum, { patch }) => sum + patch.before.data.byteLength + patch.after.data.byteLength,
-      0,
-    )
+    const bytes = this.undoStack.reduce((sum, { backup }) => sum + backup.byteLength, 0)
     return this.undoStack.length > MAX_ENTRIES || bytes > this.maxBytes
   }
 }

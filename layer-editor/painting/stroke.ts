@@ -1,7 +1,8 @@
+import { distanceBetween, subtractPoints } from '../../engine/document/geometry/vector-math'
 import type { BrushSettings, RepairTool } from './brush'
-import { findHealSource } from './heal-source'
+import { cloneStamp, healStamp } from './patch-stamp'
 import type { Raster, RasterPoint } from './raster'
-import { cloneStamp, eraserStamp, pencilStamp, type Stamp } from './stamps'
+import { eraserStamp, pencilStamp, type Stamp } from './stamps'
 import { TileBackup } from './tile-backup'
 
 export interface Stroke {
@@ -28,22 +29,29 @@ export function startStroke(
   return { stamp, backup, lastPoint: point }
 }
 
-/** Paints evenly spaced dabs from the last point to this one. */
-export function extendStroke(stroke: Stroke, point: RasterPoint): void {
-  const { stamp, backup, lastPoint } = stroke
-  const [dx, dy] = [point.x - lastPoint.x, point.y - lastPoint.y]
-  const count = Math.max(1, Math.ceil(Math.hypot(dx, dy) / stamp.spacing))
-  for (let step = 1; step <= count; step++) {
-    const share = step / count
-    stamp.paint({ x: lastPoint.x + dx * share, y: lastPoint.y + dy * share }, backup)
+/** Paints evenly spaced dabs from the last point through these ones. */
+export function extendStroke(stroke: Stroke, points: readonly RasterPoint[]): void {
+  const { stamp, backup } = stroke
+  for (const [index, point] of points.entries()) {
+    const { lastPoint } = stroke
+    const distance = distanceBetween(lastPoint, point)
+    // A dab for each of a fast pointer's points would take longer than a frame.
+    if (distance < stamp.spacing && index < points.length - 1) continue
+    const count = Math.max(1, Math.ceil(distance / stamp.spacing))
+    for (let step = 1; step <= count; step++) {
+      const share = step / count
+      const x = lastPoint.x + (point.x - lastPoint.x) * share
+      const y = lastPoint.y + (point.y - lastPoint.y) * share
+      stamp.paint({ x, y }, backup)
+    }
+    stroke.lastPoint = point
   }
-  stroke.lastPoint = point
 }
 
 function stampFor(raster: Raster, start: RasterPoint, options: StrokeOptions): Stamp | null {
   const { tool, patchSize, samplePoint } = options
   if (tool === 'pencil') return pencilStamp(raster, options.pencilSize, options.pencilColor)
   if (tool === 'eraser') return eraserStamp(raster, options.eraserSize)
-  const source = tool === 'heal' ? findHealSource(raster, start, patchSize / 2) : samplePoint
-  return source && cloneStamp(raster, patchSize, { x: source.x - start.x, y: source.y - start.y })
+  if (tool === 'heal') return healStamp(raster, patchSize)
+  return samplePoint && cloneStamp(raster, patchSize, subtractPoints(samplePoint, start))
 }

@@ -74,9 +74,13 @@ async function toUploadUrl(png: Blob): Promise<string> {
 }
 
 async function applyBackgroundRepair(island: Island, dataUrl: string): Promise<void> {
-  const { repairMode } = island.store.getState()
+  const { repairMode, pendingPaste } = island.store.getState()
   const { document } = await sendBitmap(island, submitBackgroundRepair, dataUrl)
   await applyServerDocument(island, document, 'clean')
+  // A region that was copied since the last paste can still be pasted.
+  if (island.store.getState().copiedRegion?.png === pendingPaste) {
+    island.store.setState({ copiedRegion: null })
+  }
   resetRepairState(island, 'clean')
   // The user may have left the clean view by choosing an editor tool during the color check.
   if (island.store.getState().viewMode === 'clean') island.store.setState({ repairMode })
@@ -113,7 +117,7 @@ function confirmBitmap(island: Island): void {
 }
 
 function resetRepairState(island: Island, surface: RepairSurface): void {
-  island.store.setState({ ...REPAIR_MODE_OFF, ...REGION_SELECTION_OFF, copiedRegion: null })
+  island.store.setState({ ...REPAIR_MODE_OFF, ...REGION_SELECTION_OFF })
   // The canvas is still dirty if the service has put the new image behind the old URL.
   if (island.repairCanvases[surface].store.getState().dirty) loadRepairCanvas(island, surface)
 }

@@ -9,12 +9,12 @@ import { readDocumentImage } from './read-document-image'
 
 /** The selection that the copy button stands beside, if it is shown. */
 export function copyableSelection(island: Island): RegionSelection | null {
-  const { regionSelectionMode, regionDrag, regionSelection, viewMode, pastePending } =
+  const { regionSelectionMode, regionDrag, regionSelection, viewMode, pendingPaste } =
     island.store.getState()
   if (!isSeparated(island) || isSeparating(island) || !regionSelectionMode || regionDrag)
     return null
   const isCopyable =
-    regionSelection?.surface === 'source' || (viewMode === 'clean' && !pastePending)
+    regionSelection?.surface === 'source' || (viewMode === 'clean' && !pendingPaste)
   return isCopyable ? regionSelection : null
 }
 

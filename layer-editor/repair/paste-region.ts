@@ -7,11 +7,17 @@ export function hasRegionToPaste(island: Island): boolean {
   return copiedRegion !== null && viewMode === 'clean'
 }
 
+/** Whether the copied region is in the clean background, and can be applied or undone. */
+export function isRegionPasted({ store }: Island): boolean {
+  const { copiedRegion, pendingPaste } = store.getState()
+  return copiedRegion !== null && copiedRegion.png === pendingPaste
+}
+
 /** Pastes into the clean background, at the place it was copied from. Never rejects. */
 export async function pasteCopiedRegion(island: Island): Promise<void> {
   const { store } = island
-  const { copiedRegion, viewMode, pastePending, pastingRegion } = store.getState()
-  if (!copiedRegion || viewMode !== 'clean' || pastePending || pastingRegion) return
+  const { copiedRegion, pastingRegion } = store.getState()
+  if (!copiedRegion || !hasRegionToPaste(island) || isRegionPasted(island) || pastingRegion) return
   store.setState({ pastingRegion: true, noticeText: '' })
   try {
     const isPasted = await island.repairCanvases.clean.pasteRegion(
@@ -27,10 +33,12 @@ export async function pasteCopiedRegion(island: Island): Promise<void> {
 }
 
 /** Discards the copied region and undoes its paste. A paste that was painted over stays. */
-export function closePastePrompt({ store, repairCanvases: { clean } }: Island): void {
-  const { pastePending, applyingBackgroundRepair } = store.getState()
-  if (applyingBackgroundRepair) return
-  if (pastePending) clean.deletePaste()
-  store.setState({ copiedRegion: null })
-  clean.store.setState({ pastePending: false })
+export function closePastePrompt(island: Island): void {
+  const { clean } = island.repairCanvases
+  if (island.store.getState().applyingBackgroundRepair) return
+  if (isRegionPasted(island)) {
+    clean.deletePaste()
+    clean.store.setState({ pendingPaste: null })
+  }
+  island.store.setState({ copiedRegion: null })
 }

@@ -3,7 +3,7 @@ import { activeRepairSurface, isBusy, isSeparated } from '../island/gates'
 import type { Island, IslandFeature } from '../island/island'
 import { showNotice } from '../island/notice'
 import type { RepairSurface } from '../island/state'
-import type { RepairCanvasState } from '../painting/repair-canvas'
+import { isRegionPasted } from './paste-region'
 import { readDocumentImage } from './read-document-image'
 
 const SURFACES = ['source', 'clean'] as const
@@ -40,7 +40,7 @@ export function repairFeature(island: Island): IslandFeature {
         repairCanvases.source.store.subscribe(() => publishHistory(island)),
         repairCanvases.clean.store.subscribe((state, previous) => {
           publishHistory(island)
-          if (state.pastePending !== previous.pastePending) publishPaste(island, state)
+          if (state.pendingPaste !== previous.pendingPaste) publishPaste(island, state.pendingPaste)
         }),
         () => {
           for (const surface of SURFACES) repairCanvases[surface].unload()
@@ -84,13 +84,14 @@ function publishHistory(island: Island): void {
   island.store.setState({ hasUnappliedBitmapEdit: dirty, repairHistory: { canUndo, canRedo } })
 }
 
-/** Moves the selection to the clean background on a paste, and back when the paste ends. */
-function publishPaste({ store }: Island, { pastePending }: RepairCanvasState): void {
-  const { copiedRegion, regionSelection } = store.getState()
-  store.setState({
-    pastePending,
-    regionSelection: copiedRegion
-      ? { surface: pastePending ? 'clean' : copiedRegion.surface, rect: copiedRegion.rect }
-      : regionSelection,
-  })
+/** Moves the copied selection to the clean background on its paste, and back when that ends. */
+function publishPaste(island: Island, pendingPaste: Blob | null): void {
+  const { store } = island
+  const wasPasted = isRegionPasted(island)
+  store.setState({ pendingPaste })
+  const isPasted = isRegionPasted(island)
+  const { copiedRegion } = store.getState()
+  if (!copiedRegion || isPasted === wasPasted) return
+  const surface = isPasted ? 'clean' : copiedRegion.surface
+  store.setState({ regionSelection: { surface, rect: copiedRegion.rect } })
 }

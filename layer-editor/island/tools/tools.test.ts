@@ -51,7 +51,7 @@ test('the clean view sends undo and delete to the repair canvas, and choosing a 
   const deletePaste = vi.spyOn(island.repairCanvases.clean, 'deletePaste')
   editor.updateNodeWithUndo('text', { x: 50 })
   await switchResultView(island, 'clean')
-  island.store.setState({ pastePending: true, hasUnappliedBitmapEdit: true })
+  island.store.setState({ pendingPaste: new Blob(), hasUnappliedBitmapEdit: true })
   undoInIsland(island)
   deleteSelection(island)
   expect(undo).toHaveBeenCalledOnce()

@@ -71,27 +71,28 @@ function BrushLayer({ canvas }: { canvas: RepairCanvas }) {
   // No pointerup would reach an unmounted layer.
   useLayoutEffect(() => () => canvas.abandonStroke(), [canvas])
 
-  function trackPointer(event: PointerEvent) {
-    const bounds = event.currentTarget.getBoundingClientRect()
-    const point = toRasterPoint(event, bounds, canvasSize)
-    if (point && cursor.current) {
-      const scale = bounds.width / canvasSize.width
-      cursor.current.style.translate = `${point.x * scale}px ${point.y * scale}px`
+  /** Returns the layer's bounds. */
+  function moveCursor({ currentTarget, clientX, clientY }: PointerEvent) {
+    const bounds = currentTarget.getBoundingClientRect()
+    if (cursor.current) {
+      cursor.current.style.translate = `${clientX - bounds.x}px ${clientY - bounds.y}px`
       cursor.current.hidden = false
     }
-    return point
+    return bounds
   }
 
   function onPointerDown(event: PointerEvent) {
-    const point = trackPointer(event)
+    const point = toRasterPoint(event, moveCursor(event), canvasSize)
     if (event.button !== 0 || !point || !canvas.press(tool, point, event.altKey)) return
     strokePointerId.current = event.pointerId
     event.currentTarget.setPointerCapture(event.pointerId)
   }
 
   function onPointerMove(event: PointerEvent) {
-    const point = trackPointer(event)
-    if (point && event.pointerId === strokePointerId.current) canvas.extendStroke(point)
+    const bounds = moveCursor(event)
+    if (event.pointerId !== strokePointerId.current) return
+    const moves = event.nativeEvent.getCoalescedEvents()
+    canvas.extendStroke(moves.flatMap((move) => toRasterPoint(move, bounds, canvasSize) ?? []))
   }
 
   function onPointerEnd(event: PointerEvent) {

@@ -2,7 +2,12 @@ import { X } from 'lucide-react'
 import { Button } from '../../../renderer/ui/button'
 import { IconButton } from '../../../renderer/ui/icon-button'
 import { applyBitmapEdit, canSettleBitmapEdit } from '../../repair/apply-bitmap-edit'
-import { closePastePrompt, hasRegionToPaste, pasteCopiedRegion } from '../../repair/paste-region'
+import {
+  closePastePrompt,
+  hasRegionToPaste,
+  isRegionPasted,
+  pasteCopiedRegion,
+} from '../../repair/paste-region'
 import { useIsland, useIslandState, useIslandValue } from '../island-context'
 import './region.css'
 
@@ -11,12 +16,12 @@ export function PastePrompt() {
   const island = useIsland()
   const isShown = useIslandValue(hasRegionToPaste)
   const canApply = useIslandValue(canSettleBitmapEdit)
-  const pastePending = useIslandState((state) => state.pastePending)
+  const isPasted = useIslandValue(isRegionPasted)
   const applying = useIslandState((state) => state.applyingBackgroundRepair)
   if (!isShown) return null
   return (
     <div className="paste-prompt stage-card">
-      {pastePending ? (
+      {isPasted ? (
         <Button
           variant="primary"
           size="compact"
@@ -35,7 +40,7 @@ export function PastePrompt() {
       <IconButton
         icon={X}
         iconSize="small"
-        label={pastePending ? '取消粘贴区域' : '关闭粘贴复制区域提示'}
+        label={isPasted ? '取消粘贴区域' : '关闭粘贴复制区域提示'}
         tooltip="关闭"
         disabled={applying}
         onClick={() => closePastePrompt(island)}

@@ -1,6 +1,6 @@
 import type { PointerEvent } from 'react'
 import type { RepairSurface } from '../../island/state'
-import { toRasterPoint } from '../../painting/raster'
+import { clampToRaster, toRasterPoint } from '../../painting/raster'
 import { beginRegionDrag, finishRegionDrag, moveRegionDrag } from '../../repair/select-region'
 import { useIsland, useIslandState } from '../island-context'
 import { percentBounds } from './percent-bounds'
@@ -18,8 +18,10 @@ export function RegionSurface({ surface }: { surface: RepairSurface }) {
   )
   if (!isSelecting) return null
 
-  const pointOf = (event: PointerEvent) =>
-    toRasterPoint(event, event.currentTarget.getBoundingClientRect(), canvasSize)
+  function pointOf(event: PointerEvent) {
+    const point = toRasterPoint(event, event.currentTarget.getBoundingClientRect(), canvasSize)
+    return point && clampToRaster(point, canvasSize)
+  }
   const finish = (event: PointerEvent) => finishRegionDrag(island, event.pointerId, pointOf(event))
   return (
     <section
