@@ -139,7 +139,7 @@ import {
   wrapSelectionInContainer,
 } from './commands/structure/wrap'
 import { loadFontsForNodes } from './commands/text/load-fonts'
-import { commitTextEdit, startTextEditing } from './commands/text/text-editing'
+import { commitTextEdit, fitEditedText, startTextEditing } from './commands/text/text-editing'
 import { bindVariable, unbindVariable } from './commands/variables/bindings'
 import {
   addMode,
@@ -331,6 +331,7 @@ export const editorCommands = {
   unbindVariable,
 
   startTextEditing,
+  fitEditedText,
   commitTextEdit,
   loadFontsForNodes,
 

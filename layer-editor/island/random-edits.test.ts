@@ -21,7 +21,7 @@ import {
   textLayer,
 } from '../testing/layer-documents'
 import { openIsland } from '../testing/open-island'
-import { glyphPixels, viewPixels } from '../testing/view-pixels'
+import { viewPixels } from '../testing/view-pixels'
 import { isSeparated } from './gates'
 import type { Island } from './island'
 import { toggleLayerLock, toggleLayerVisibility } from './layer-list/toggle-layer'
@@ -151,9 +151,9 @@ function userActions(
       const edited = getEditedText(editor)
       if (!edited) return
       insertText(edited, randomText())
-      const typed = glyphPixels(island)
+      const typed = viewPixels(island)
       finishTextEdit(island)
-      expect(countDifferentPixels(glyphPixels(island), typed, 2), 'commit').toBe(0)
+      expect(countDifferentPixels(viewPixels(island), typed, 2), 'commit').toBe(0)
     },
     function toggleVisibility() {
       const id = selectLayer()?.id

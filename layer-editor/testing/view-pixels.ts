@@ -11,14 +11,6 @@ export function viewPixels(
   return renderView(island, buildViewGraph(island, surface))
 }
 
-/** The current view without opacity and shadows, whose offscreen layers clip overflowing lines. */
-export function glyphPixels(island: Island): Uint8Array {
-  const view = buildViewGraph(island, surfaceOf(island.store.getState().viewMode))
-  for (const { id } of view.graph.getAllNodes())
-    view.graph.updateNode(id, { opacity: 1, effects: [] })
-  return renderView(island, view)
-}
-
 /** The current view without the clips that recognized text has at its box. */
 export function uncutPixels(island: Island): Uint8Array {
   const view = buildViewGraph(island, surfaceOf(island.store.getState().viewMode))

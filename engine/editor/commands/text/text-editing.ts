@@ -1,16 +1,18 @@
-import type { Paragraph } from 'canvaskit-wasm'
 import type { NodeId } from '../../../document/records/node-id'
 import { pickKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { BoundsRect } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { copyStyleRuns } from '../../../document/records/text-style'
 import type { UndoEntry } from '../../../document/undo/undo-manager'
+import type { TextEditState } from '../../../render/text/editing/text-editor'
 import { fittedSize } from '../../../render/text/measure-text'
 import { boxAroundText, grownBox, neededSize } from '../../../render/text/text-box'
 import type { EditorCommandContext, TextEditSnapshot } from '../../command-context'
 import { applyChanges, changesEntry } from '../history/changes-entry'
 import { contentSize } from '../nodes/text-auto-resize'
 import { deleteNodes } from '../structure/delete'
+
+const BOX_FIELDS = ['x', 'y', 'width', 'height'] as const
 
 interface PendingEdit {
   node: SceneNode
@@ -29,6 +31,19 @@ export function startTextEditing(context: EditorCommandContext, id: NodeId): voi
   textEditor?.setRenderer(context.getRenderer())
   textEditor?.start(node)
   context.requestRender()
+}
+
+/** Fits the box to what has been typed so far. Layers and pictures cut off what lies outside. */
+export function fitEditedText(context: EditorCommandContext): void {
+  const textEditor = context.getTextEditor()
+  const edit = textEditor?.state
+  const before = context.textEditSnapshot
+  const node = edit && context.graph.getNode(edit.nodeId)
+  if (!node || !before) return
+  const box = editedBox(node, before, edit)
+  if (valuesEqual(box, pickKeys(node, BOX_FIELDS))) return
+  context.graph.updateNode(node.id, { text: node.text, ...box })
+  textEditor.rebuildParagraph(node)
 }
 
 /** The key of the undo entry that creates a text, so that `commitTextEdit` can take it back. */
@@ -100,25 +115,32 @@ function pendingEdit(context: EditorCommandContext): PendingEdit | null {
   // The node may have been deleted during the edit.
   const node = edit && context.graph.getNode(edit.nodeId)
   if (!node || !before) return null
-  const paragraph = edit.text === before.text ? null : edit.paragraph
   const { textAutoResize } = before
-  const isRestored = !paragraph && valuesEqual(node.styleRuns, before.styleRuns)
+  const isRestored = edit.text === before.text && valuesEqual(node.styleRuns, before.styleRuns)
   // Typing releases a fixed box, but a canceled composition, for one, has changed nothing.
   if (isRestored && node.textAutoResize !== textAutoResize)
     context.graph.updateNode(node.id, { textAutoResize })
-  const box = paragraph && editedBox({ ...node, text: edit.text }, paragraph)
+  const box = editedBox(node, before, edit)
   // Imported glyphs show the old text. They are dropped, and only undo brings them back.
   const after = { ...takeSnapshot(node), text: edit.text, ...box, figmaDerivedTextGlyphs: null }
   const isUnchanged = valuesEqual(after, { ...before, figmaDerivedTextGlyphs: null })
   return isUnchanged ? null : { node, before, after }
 }
 
-function editedBox(node: SceneNode, paragraph: Paragraph): BoundsRect | null {
+/** Starts from the box before the edit: refitting the last result at each key would let it drift. */
+function editedBox(
+  node: SceneNode,
+  before: TextEditSnapshot,
+  { text, paragraph }: TextEditState,
+): BoundsRect {
+  const boxBefore = pickKeys(before, BOX_FIELDS)
+  if (text === before.text || !paragraph) return boxBefore
+  const edited = { ...node, ...boxBefore, text }
   if (!node.growthWhenEdited)
-    return boxAroundText(node, fittedSize(node, paragraph), paragraph.getHeight())
+    return boxAroundText(edited, fittedSize(edited, paragraph), paragraph.getHeight())
   // The paragraph may use a substitute for a font that is loading, and this box never shrinks.
-  const size = neededSize(node, contentSize)
-  return size && grownBox(node, size)
+  const size = neededSize(edited, contentSize)
+  return size ? grownBox(edited, size) : boxBefore
 }
 
 /** Writes the edit into the graph and returns its undo entry. */

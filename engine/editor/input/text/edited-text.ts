@@ -62,5 +62,6 @@ export function applyText(
 ): void {
   editor.graph.updateNode(node.id, withReleasedTextBox(node, { text: state.text, styleRuns }))
   textEditor.rebuildParagraph(node)
+  editor.fitEditedText()
   editor.requestRender()
 }
