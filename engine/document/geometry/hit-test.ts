@@ -110,22 +110,21 @@ export function hitTestChildren(
     : null
 }
 
-/** The deepest container under a point given in the parent's coordinates. Ignores rotation. */
+/** The deepest unlocked container under a point given in the parent's coordinates. */
 export function hitTestFrameAt(
   graph: NodeLookup,
-  x: number,
-  y: number,
+  { x, y }: LocalPoint,
   parentId: NodeId,
   excludedIds: ReadonlySet<NodeId>,
 ): SceneNode | null {
   const childIds = graph.getNode(parentId)?.childIds ?? []
   for (let index = childIds.length - 1; index >= 0; index--) {
     const child = graph.getNode(childIds[index]!)
-    if (!child || !HIT_CONTAINER_TYPES.has(child.type)) continue
+    if (!child || child.locked || !HIT_CONTAINER_TYPES.has(child.type)) continue
     if (!isHittable(child) || excludedIds.has(child.id)) continue
-    const local = { x: x - child.x, y: y - child.y }
+    const local = parentToLocal(child, x, y)
     if (containsPoint(child, local)) {
-      return hitTestFrameAt(graph, local.x, local.y, child.id, excludedIds) ?? child
+      return hitTestFrameAt(graph, local, child.id, excludedIds) ?? child
     }
   }
   return null

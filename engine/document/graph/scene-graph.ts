@@ -258,14 +258,14 @@ export class SceneGraph implements GraphCore {
     return hitTestChildren(this, x, y, containerId, true)
   }
 
-  /** The deepest container under a page point, outside the excluded subtrees. */
+  /** The deepest unlocked container under a page point, outside the excluded subtrees. */
   hitTestFrame(
     x: number,
     y: number,
     excludedIds: ReadonlySet<NodeId>,
     startId = this.rootId,
   ): SceneNode | null {
-    return hitTestFrameAt(this, x, y, startId, excludedIds)
+    return hitTestFrameAt(this, { x, y }, startId, excludedIds)
   }
 
   addVariable(variable: Variable): void {

@@ -71,12 +71,14 @@ describe('dropping', () => {
     ]),
     frame('stacked', 0, 0, 200),
     frame('other', 300, 0, 200),
+    frame('locked', 300, 300, 200, [frame('in locked', 0, 0, 200)], { locked: true }),
   ]
 
   test.each([
     { name: 'stays under a frame stacked on its parent', to: [90, 70], parent: 'home' },
     { name: 'goes into another frame', to: [400, 100], parent: 'other' },
     { name: 'is pulled out onto the page', to: [100, 400], parent: null },
+    { name: 'passes over a locked frame', to: [400, 400], parent: null },
     { name: 'keeps its parent over a frame', to: [400, 100], keepParents: true, parent: 'home' },
     { name: 'keeps its parent outside it', to: [100, 400], keepParents: true, parent: 'home' },
   ] as const)('$name, and undo restores the order', async ({ to, parent, ...options }) => {
