@@ -20,7 +20,11 @@ const scene = () => [
   box('row', 0, 280, 250, 100, {
     type: 'FRAME',
     layoutMode: 'HORIZONTAL',
-    children: [box('e', 0, 0, 100, 100), box('f', 100, 0, 100, 100)],
+    children: [
+      box('e', 0, 0, 100, 100),
+      box('f', 100, 0, 100, 100),
+      box('badge', 150, 50, 80, 40, { layoutPositioning: 'ABSOLUTE' }),
+    ],
   }),
   box('text', 280, 200, 150, 80, { type: 'TEXT', text: 'some words' }),
   box('locked', 280, 300, 150, 80, { locked: true }),

@@ -1,4 +1,5 @@
 import type { Canvas, Paint } from 'canvaskit-wasm'
+import { rotatePoint, toRadians } from '../../document/geometry/rotation'
 import type { BoundsRect, PagePoint } from '../../document/records/point'
 import type { LayoutInsertIndicator, SnapGuide } from '../../document/records/state/overlay-hints'
 import {
@@ -41,13 +42,13 @@ export function drawLayoutInsertIndicator(
   indicator?: LayoutInsertIndicator | null,
 ): void {
   if (!indicator) return
-  const { x, y, length, direction } = indicator
+  const { x, y, length, direction, rotation } = indicator
   const end = direction === 'HORIZONTAL' ? { x: x + length, y } : { x, y: y + length }
   drawPageLine(
     pass,
     canvas,
     { x, y },
-    end,
+    rotatePoint(end.x, end.y, x, y, toRadians(rotation)),
     overlayStroke(pass, selectionColor, 1, INSERT_INDICATOR_WIDTH),
   )
 }

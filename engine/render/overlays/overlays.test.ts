@@ -174,6 +174,7 @@ test('drag feedback is mapped from the page to the screen', () => {
       y: 30,
       length: 40,
       direction: 'HORIZONTAL',
+      rotation: 0,
     },
   })
   expect([rgbaAt({ x: 10.25, y: 59 }), isInked({ x: 10, y: 62 })]).toEqual([

@@ -26,6 +26,8 @@ export interface LayoutInsertIndicator {
   length: number
   /** The line's own direction: "VERTICAL" across a row, "HORIZONTAL" across a column. */
   direction: 'HORIZONTAL' | 'VERTICAL'
+  /** By how many degrees the parent rotates the line about its start. */
+  rotation: number
 }
 
 export type PaddingSide = 'top' | 'right' | 'bottom' | 'left'

@@ -41,11 +41,57 @@ test.each([
       y: 160,
       length: 60,
       direction: 'VERTICAL',
+      rotation: expect.closeTo(0),
     })
     mouse.up()
     expect(editor.state.layoutInsertIndicator).toBeNull()
   },
 )
+
+/** Two rows of two 100 × 100 children, named a to d. */
+const wrapped = (fields = {}) =>
+  box('wrapped', 100, 100, 200, 200, {
+    type: 'FRAME',
+    layoutMode: 'HORIZONTAL',
+    layoutWrap: 'WRAP',
+    children: ['a', 'b', 'c', 'd'].map((id, index) =>
+      box(id, (index % 2) * 100, index < 2 ? 0 : 100, 100, 100),
+    ),
+    ...fields,
+  })
+
+test.each<[string, object, from: XY, to: XY, order: string]>([
+  ['into the second row', {}, [120, 150], [240, 250], 'bcad'],
+  ['to the end of the first row', {}, [250, 250], [290, 150], 'abdc'],
+  ['in a grid', { layoutMode: 'GRID' }, [250, 250], [110, 150], 'dabc'],
+  ['in a rotated frame', { rotation: 90 }, [250, 120], [150, 240], 'bcad'],
+  ['in a flipped frame', { flipX: true }, [280, 150], [160, 250], 'bcad'],
+])('a child is reordered %s', async (_where, fields, from, to, order) => {
+  const { mouse, node } = await createInputFixture([wrapped(fields)])
+  mouse.drag(from, to)
+  expect(node('wrapped').childIds.join('')).toBe(order)
+})
+
+test('a layer with an absolute position stays where it is dropped, also beside one in the flow', async () => {
+  const { mouse, editor, graph, node } = await createInputFixture([
+    row(),
+    box('badge', 0, 500, 40, 40, { layoutPositioning: 'ABSOLUTE' }),
+    box('loose', 50, 500, 40, 40),
+  ])
+  const before = documentState(graph)
+  mouse.drag([20, 520], [220, 120])
+  expect(node('badge')).toMatchObject({ parentId: 'row', x: 100, y: 0 })
+  mouse.drag([220, 120], [230, 140])
+  expect(node('badge')).toMatchObject({ x: 110, y: 20 })
+
+  editor.select(['badge', 'loose'])
+  mouse.drag([70, 520], [110, 190])
+  expect(node('badge')).toMatchObject({ x: 150, y: -310 })
+  expect(node('row').childIds).toEqual(['loose', 'child0', 'child1', 'child2', 'badge'])
+  expect(undoLabels(editor)).toEqual(['Move', 'Move', 'Reorder'])
+  for (const _step of [1, 2, 3]) editor.undoAction()
+  expect(documentState(graph)).toEqual(before)
+})
 
 test('a child stays in place while dragged near its row, and follows the pointer farther out', async () => {
   const { mouse, editor, node } = await createInputFixture([row()])

@@ -1,7 +1,14 @@
 import { rectContains } from '../../../document/geometry/bounds'
+import {
+  absoluteTransform,
+  localToPage,
+  pageToLocal,
+} from '../../../document/geometry/node-transform'
+import { toDegrees } from '../../../document/geometry/rotation'
+import { takesSpace } from '../../../document/graph/flow-children'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import type { NodeId } from '../../../document/records/node-id'
-import type { PagePoint } from '../../../document/records/point'
+import type { LocalPoint, PagePoint } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { resolveLayoutDirection } from '../../../layout/auto-layout/flow'
 import type { Editor } from '../../create-editor'
@@ -15,19 +22,31 @@ interface FlowSpan {
   id: NodeId
   leading: number
   trailing: number
+  /** The child's extent across the main axis. */
+  across: Span
+}
+
+interface Span {
+  start: number
+  end: number
+}
+
+function isRowLike(frame: SceneNode): boolean {
+  // A grid is filled row by row.
+  return frame.layoutMode !== 'VERTICAL'
 }
 
 export function isInLayoutBand(graph: SceneGraph, frame: SceneNode, point: PagePoint): boolean {
-  const { x, y } = graph.getBoxOrigin(frame.id)
-  const [marginX, marginY] =
-    frame.layoutMode === 'HORIZONTAL' ? [BAND_ALONG, BAND_ACROSS] : [BAND_ACROSS, BAND_ALONG]
+  const [marginX, marginY] = isRowLike(frame)
+    ? [BAND_ALONG, BAND_ACROSS]
+    : [BAND_ACROSS, BAND_ALONG]
   const band = {
-    x: x - marginX,
-    y: y - marginY,
+    x: -marginX,
+    y: -marginY,
     width: frame.width + 2 * marginX,
     height: frame.height + 2 * marginY,
   }
-  return rectContains(band, point)
+  return rectContains(band, pageToLocal(frame, graph, point))
 }
 
 /** Shows where in the frame's flow the moved nodes would be inserted. */
@@ -38,21 +57,17 @@ export function updateLayoutInsertIndicator(
   movedIds: ReadonlySet<NodeId>,
 ): void {
   const { graph } = editor
-  const isRow = frame.layoutMode === 'HORIZONTAL'
+  const isRow = isRowLike(frame)
   const step = isRow && resolveLayoutDirection(graph, frame) === 'RTL' ? -1 : 1
-  const origin = graph.getBoxOrigin(frame.id)
-  const pointer = isRow ? point.x - origin.x : point.y - origin.y
-
   const children = graph.getChildren(frame.id).filter((child) => !movedIds.has(child.id))
-  const flow = children
-    .filter((child) => child.layoutPositioning !== 'ABSOLUTE')
-    .map((child) => flowSpanOf(child, isRow, step))
-  const slot = flow.findIndex(
-    ({ leading, trailing }) => step * ((leading + trailing) / 2 - pointer) > 0,
-  )
-  const next = flow[slot]
-  const previous = next ? flow[slot - 1] : flow.at(-1)
-  const index = next ? children.findIndex((child) => child.id === next.id) : children.length
+  const lines = flowLines(children.filter(takesSpace), isRow, step)
+  const { line, previous, next, following } = slotAt(lines, pageToLocal(frame, graph, point), {
+    isRow,
+    step,
+  })
+  const index = following
+    ? children.findIndex((child) => child.id === following.id)
+    : children.length
 
   const idAtIndex = frame.childIds[index]
   if (movedIds.size === 1 && idAtIndex !== undefined && movedIds.has(idAtIndex)) {
@@ -61,16 +76,81 @@ export function updateLayoutInsertIndicator(
     return
   }
   const offset = lineOffset(frame, previous, next, step)
+  const { start, end } = lines.length > 1 ? extentAcross(line) : innerSpanAcross(frame, isRow)
+  const [a, b, , c, d] = absoluteTransform(frame, graph)
   editor.setLayoutInsertIndicator({
     parentId: frame.id,
     index,
-    x: origin.x + (isRow ? offset : frame.paddingLeft),
-    y: origin.y + (isRow ? frame.paddingTop : offset),
-    length: isRow
-      ? frame.height - frame.paddingTop - frame.paddingBottom
-      : frame.width - frame.paddingLeft - frame.paddingRight,
+    ...localToPage(frame, graph, isRow ? { x: offset, y: start } : { x: start, y: offset }),
+    length: end - start,
     direction: isRow ? 'VERTICAL' : 'HORIZONTAL',
+    rotation: toDegrees(isRow ? Math.atan2(-b, d) : Math.atan2(c, a)),
   })
+}
+
+interface Slot {
+  line: readonly FlowSpan[]
+  /** The neighbors in the same line. */
+  previous?: FlowSpan
+  next?: FlowSpan
+  /** The next child in the flow, which may be in the next line. */
+  following?: FlowSpan
+}
+
+function slotAt(
+  lines: readonly FlowSpan[][],
+  { x, y }: LocalPoint,
+  { isRow, step }: { isRow: boolean; step: number },
+): Slot {
+  const [along, across] = isRow ? [x, y] : [y, x]
+  const lineIndex = nearestLine(lines, across)
+  const line = lines[lineIndex] ?? []
+  const slot = line.findIndex(
+    ({ leading, trailing }) => step * ((leading + trailing) / 2 - along) > 0,
+  )
+  const next = line[slot]
+  return {
+    line,
+    previous: next ? line[slot - 1] : line.at(-1),
+    next,
+    following: next ?? lines[lineIndex + 1]?.[0],
+  }
+}
+
+/** The rows of a wrapping row or a grid, or the columns of a wrapping column. */
+function flowLines(children: readonly SceneNode[], isRow: boolean, step: number): FlowSpan[][] {
+  const lines: FlowSpan[][] = []
+  for (const child of children) {
+    const span = flowSpanOf(child, isRow, step)
+    const line = lines.at(-1)
+    const last = line?.at(-1)
+    if (line && last && step * (span.leading - last.leading) > 0) line.push(span)
+    else lines.push([span])
+  }
+  return lines
+}
+
+/** The line at the position, where the middle of the gap divides two lines. */
+function nearestLine(lines: readonly FlowSpan[][], position: number): number {
+  const index = lines.findIndex((line, i) => {
+    const next = lines[i + 1]
+    return next && position < (extentAcross(line).end + extentAcross(next).start) / 2
+  })
+  return index < 0 ? lines.length - 1 : index
+}
+
+function extentAcross(line: readonly FlowSpan[]): Span {
+  return {
+    start: Math.min(...line.map(({ across }) => across.start)),
+    end: Math.max(...line.map(({ across }) => across.end)),
+  }
+}
+
+/** The frame's extent across its main axis, without its padding. */
+function innerSpanAcross(frame: SceneNode, isRow: boolean): Span {
+  return isRow
+    ? { start: frame.paddingTop, end: frame.height - frame.paddingBottom }
+    : { start: frame.paddingLeft, end: frame.width - frame.paddingRight }
 }
 
 function flowSpanOf(
@@ -78,8 +158,11 @@ function flowSpanOf(
   isRow: boolean,
   step: number,
 ): FlowSpan {
-  const [start, end] = isRow ? [x, x + width] : [y, y + height]
-  return step > 0 ? { id, leading: start, trailing: end } : { id, leading: end, trailing: start }
+  const horizontal = { start: x, end: x + width }
+  const vertical = { start: y, end: y + height }
+  const [{ start, end }, across] = isRow ? [horizontal, vertical] : [vertical, horizontal]
+  const [leading, trailing] = step > 0 ? [start, end] : [end, start]
+  return { id, leading, trailing, across }
 }
 
 /** The line's place on the main axis, in the frame's coordinates. */
@@ -93,6 +176,6 @@ function lineOffset(
   if (previous && next) return (previous.trailing + next.leading) / 2
   if (previous) return previous.trailing + halfSpacing
   if (next) return next.leading - halfSpacing
-  if (frame.layoutMode !== 'HORIZONTAL') return frame.paddingTop
+  if (!isRowLike(frame)) return frame.paddingTop
   return step > 0 ? frame.paddingLeft : frame.width - frame.paddingRight
 }

@@ -28,7 +28,7 @@ export interface MoveDrag {
   /** The moved nodes' positions at the press. */
   originals: ReadonlyMap<NodeId, Point>
   /** Null until the pointer has passed the threshold. */
-  moving: { snap: SnapGeometry | null; drop: DropRules } | null
+  moving: { snap: SnapGeometry | null; drop: DropRules; entersFlow: boolean } | null
   /**
    * Set while a single auto layout child is reordered in place instead of following the pointer.
    */
@@ -84,11 +84,13 @@ function editableSelection(editor: Editor): SceneNode[] {
   )
 }
 
+/** Whether auto layout leaves the node where it is. */
+function isAbsolute({ layoutPositioning }: SceneNode): boolean {
+  return layoutPositioning === 'ABSOLUTE'
+}
+
 function isInFlow(node: SceneNode, graph: NodeLookup): boolean {
-  return (
-    node.layoutPositioning !== 'ABSOLUTE' &&
-    (parentOf(node, graph)?.layoutMode ?? 'NONE') !== 'NONE'
-  )
+  return !isAbsolute(node) && (parentOf(node, graph)?.layoutMode ?? 'NONE') !== 'NONE'
 }
 
 /** An instance placed by auto layout moves as a whole, whichever part of it was pressed. */
@@ -110,6 +112,7 @@ function startMoving(
   return {
     snap: measureSnapGeometry(editor, nodes, ignoredIds),
     drop: dropRulesFor(graph, nodes, ignoredIds, start),
+    entersFlow: !nodes.every(isAbsolute),
   }
 }
 
@@ -122,7 +125,7 @@ export function updateMove(
   if (!drag.moving && travel < MOVE_THRESHOLD) return
   drag.moving ??= startMoving(editor, drag)
   drag.current = page
-  const { snap, drop } = drag.moving
+  const { snap, drop, entersFlow } = drag.moving
 
   const layoutParent = drag.autoLayoutParentId && editor.graph.getNode(drag.autoLayoutParentId)
   if (layoutParent && isInLayoutBand(editor.graph, layoutParent, page)) {
@@ -134,7 +137,7 @@ export function updateMove(
 
   const target = keepParents ? null : findDropTarget(editor, drop, page)
   let delta = { x: page.x - drag.start.x, y: page.y - drag.start.y }
-  if (target && target.layoutMode !== 'NONE') {
+  if (target && target.layoutMode !== 'NONE' && entersFlow) {
     updateLayoutInsertIndicator(editor, target, page, new Set(drag.originals.keys()))
     editor.setSnapGuides([])
   } else {
@@ -175,7 +178,7 @@ function dropNodes({ editor, keepParents }: ToolContext, drag: MoveDrag): void {
   const nodes = existingNodes(graph, originals.keys())
   const ids = nodes.map((node) => node.id)
   if (layoutInsertIndicator) {
-    finishLayoutDrop(editor, drag, ids, layoutInsertIndicator)
+    finishLayoutDrop(editor, drag, nodes, layoutInsertIndicator)
     return
   }
   const hasMoved = nodes.some(
@@ -195,16 +198,24 @@ function dropNodes({ editor, keepParents }: ToolContext, drag: MoveDrag): void {
 function finishLayoutDrop(
   editor: Editor,
   { start, current, originals, duplicatedPreviousSelection: previousSelection }: MoveDrag,
-  ids: readonly NodeId[],
+  nodes: readonly SceneNode[],
   indicator: LayoutInsertIndicator,
 ): void {
-  revertPreviews(editor, originals)
+  const ids = nodes.map((node) => node.id)
   if (distanceBetween(current, start) < REORDER_THRESHOLD) {
+    revertPreviews(editor, originals)
     if (previousSelection) discardCopies(editor, ids, previousSelection)
     return
   }
+  const absolute = nodes.filter(isAbsolute)
+  const before = applyPreviewedPositions(editor, absolute, originals)
   editor.undo.runBatch(previousSelection ? 'Duplicate' : 'Reorder', () => {
+    editor.reparentNodes(
+      absolute.map((node) => node.id),
+      indicator.parentId,
+    )
     if (previousSelection) editor.commitDuplicateMove(ids, previousSelection)
+    else if (absolute.length > 0) editor.commitMoveWithReparent(before)
     dropIntoLayout(editor, ids, indicator)
   })
 }
