@@ -61,6 +61,12 @@ export interface NudgeRun {
   timer?: ReturnType<typeof setTimeout>
 }
 
+/** Tells copies of the clipboard's content from other containers, into which it is pasted. */
+interface PasteRecord {
+  copyKey: string
+  copyIds: ReadonlySet<NodeId>
+}
+
 /** The fields that a text edit changes, as they were at its start or its last checkpoint. */
 export type TextEditSnapshot = Pick<
   SceneNode,
@@ -99,6 +105,7 @@ export interface EditorCommandContext {
   readonly instanceEdits: InstanceEdits
   readonly derivedChanges: DerivedChangeRecorder
   nudgeRun: NudgeRun | null
+  lastPaste: PasteRecord | null
   textEditSnapshot: TextEditSnapshot | null
   nodeEditHistory: NodeEditHistory | null
 

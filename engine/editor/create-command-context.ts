@@ -69,6 +69,7 @@ export function createCommandContext(
     instanceEdits: new InstanceEdits(),
     derivedChanges: new DerivedChangeRecorder(),
     nudgeRun: null,
+    lastPaste: null,
     textEditSnapshot: null,
     nodeEditHistory: null,
     loadFont: options.loadFont ?? ((...request) => fontManager.loadFont(...request)),

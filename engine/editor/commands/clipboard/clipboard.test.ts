@@ -94,6 +94,29 @@ test('a paste is centered on the page point, in the selected frame or beside the
   }
 })
 
+test('copies of a frame are pasted beside it, and into another frame where they are seen', async () => {
+  const { editor, graph, add } = editorFixture()
+  const parent = add('FRAME', { width: 900 })
+  const frames = [add('FRAME', { x: 500 }, parent), add('FRAME', { x: 700 }, parent)]
+  const { own, figma } = await copy(editor, frames.slice(0, 1))
+  for (const html of [own, own]) await editor.pasteFromHTML(html)
+  editor.select([parent.id])
+  for (const html of [figma, figma]) await editor.pasteFromHTML(html)
+  const pair = await copy(editor, frames)
+  await editor.pasteFromHTML(pair.own)
+  expect(graph.getChildren(parent.id).map(({ x }) => x)).toEqual([
+    500, 700, 520, 520, 400, 400, 520, 720,
+  ])
+
+  const [small, locked] = [add('FRAME'), add('FRAME', { locked: true }, parent)]
+  editor.select([small.id])
+  await editor.pasteFromHTML(own)
+  expect(graph.getChildren(small.id)).toMatchObject([{ x: 0, y: 0 }])
+  editor.select([locked.id])
+  await editor.pasteFromHTML(own)
+  expect([locked.childIds, editor.getSelectedNode()?.parentId]).toEqual([[], parent.id])
+})
+
 test("paste to replace takes the first replaced node's index and their common center, and keeps locked nodes", async () => {
   const { editor, graph, add } = editorFixture()
   const frame = add('FRAME', { x: 1000 })
@@ -151,6 +174,18 @@ test.each([
   editor.onEditorEvent('clipboard:images-missing', onMissing)
   await editor.pasteFromHTML(figma)
   expect(onMissing.mock.calls).toEqual([[{ total: 2, missing, fetchAttempted: resolve !== null }]])
+})
+
+test('a duplicate in an auto layout frame takes its place in the flow', () => {
+  const { editor, graph, add } = editorFixture()
+  const row = add('FRAME', { layoutMode: 'HORIZONTAL' })
+  editor.select([add('STAR', {}, row).id])
+  const lefts = () => graph.getChildren(row.id).map(({ x }) => x)
+  editor.duplicateSelected()
+  expect(lefts()).toEqual([0, 100])
+  editor.undoAction()
+  editor.redoAction()
+  expect(lefts()).toEqual([0, 100])
 })
 
 test('duplicating a node and its child copies the node once', () => {

@@ -7,7 +7,7 @@ import { recordDeletedEntries, restoreDeletedEntries } from '../structure/delete
 
 const DUPLICATE_OFFSET = 20
 
-/** Puts a copy of each selected subtree on top of its siblings, without running the layout. */
+/** Puts a copy of each selected subtree on top of its siblings. */
 export function duplicateSelected(context: EditorCommandContext): void {
   finishEdits(context)
   const { graph } = context
@@ -21,6 +21,11 @@ export function duplicateSelected(context: EditorCommandContext): void {
       }) ?? [],
   )
   if (copies.length === 0) return
+  const parentIds = new Set(copies.flatMap(({ parentId }) => parentId ?? []))
+  const layOutParents = () => {
+    for (const id of parentIds) context.runLayoutForNode(id)
+  }
+  layOutParents()
   const entries = recordDeletedEntries(graph, copies)
   const copyIds = copies.map(({ id }) => id)
   select(context, copyIds)
@@ -28,13 +33,12 @@ export function duplicateSelected(context: EditorCommandContext): void {
     label: 'Duplicate',
     forward() {
       restoreDeletedEntries(context, entries)
+      layOutParents()
       select(context, copyIds)
     },
     inverse() {
       for (const id of copyIds.toReversed()) context.graph.deleteNode(id)
-      // A later layout pass may have made room for the copies.
-      for (const id of new Set(entries.map(({ parentId }) => parentId)))
-        context.runLayoutForNode(id)
+      layOutParents()
       validateEnteredContainer(context)
       select(context, selection)
     },

@@ -1,24 +1,36 @@
 import { boundsOfRects, rectCenter } from '../../../document/geometry/bounds'
-import { pageToLocal, parentOf } from '../../../document/geometry/node-transform'
+import { pageToLocal } from '../../../document/geometry/node-transform'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { existingNodes } from '../../../document/graph/traversal'
+import { ancestorsOf, existingNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { LocalPoint, PagePoint } from '../../../document/records/point'
 import type { EditorCommandContext } from '../../command-context'
-import { getSelectedNode } from '../navigation/selection'
 
 /**
- * The parent for pasted nodes: the entered container, else the one selected container or the
- * selected node's parent, else the page.
+ * The parent for new nodes: the entered container, else the one selected container, else the parent
+ * that the selected nodes share, else the page. Nodes go beside `copies` of themselves and beside a
+ * locked container, not inside.
  */
-export function pasteTargetId(context: EditorCommandContext): NodeId {
+export function pasteTargetId(
+  context: EditorCommandContext,
+  copies: ReadonlySet<NodeId> = new Set(),
+): NodeId {
   const { graph, state } = context
   const enteredId = state.enteredContainerId
-  if (enteredId !== null && graph.getNode(enteredId)) return enteredId
-  const selected = getSelectedNode(context)
-  if (!selected || selected.type === 'CANVAS') return state.currentPageId
-  if (graph.isContainer(selected.id)) return selected.id
-  return parentOf(selected, graph)?.id ?? state.currentPageId
+  const id = enteredId !== null && graph.getNode(enteredId) ? enteredId : null
+  const targetId = id ?? selectedTargetId(context, copies) ?? state.currentPageId
+  const path = [...existingNodes(graph, [targetId]), ...ancestorsOf(graph, targetId)]
+  return path.findLast(({ locked }) => locked)?.parentId ?? targetId
+}
+
+function selectedTargetId(
+  { graph, state }: EditorCommandContext,
+  copies: ReadonlySet<NodeId>,
+): NodeId | null {
+  const [first, ...others] = existingNodes(graph, state.selectedIds)
+  if (!first || first.type === 'CANVAS') return null
+  if (others.length === 0 && graph.isContainer(first.id) && !copies.has(first.id)) return first.id
+  return others.every(({ parentId }) => parentId === first.parentId) ? first.parentId : null
 }
 
 export function pointInTarget(graph: SceneGraph, targetId: NodeId, point: PagePoint): LocalPoint {
@@ -33,4 +45,13 @@ export function centerNodesAt(graph: SceneGraph, ids: readonly NodeId[], point: 
   for (const { id, x, y } of nodes) {
     graph.updateNode(id, { x: x + point.x - center.x, y: y + point.y - center.y })
   }
+}
+
+/** Centers siblings in their parent if they would lie outside its box. A page has none. */
+export function bringIntoParent(graph: SceneGraph, parentId: NodeId, ids: readonly NodeId[]): void {
+  const parent = graph.getNode(parentId)
+  if (!parent || parent.type === 'CANVAS') return
+  const { x, y, width, height } = boundsOfRects(existingNodes(graph, ids))
+  const isOutside = x >= parent.width || x + width <= 0 || y >= parent.height || y + height <= 0
+  if (isOutside) centerNodesAt(graph, ids, { x: parent.width / 2, y: parent.height / 2 })
 }

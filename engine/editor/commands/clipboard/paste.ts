@@ -17,9 +17,18 @@ import { viewportCenter } from '../navigation/viewport'
 import { recordDeletedEntries } from '../structure/delete'
 import { loadFontsForNodes } from '../text/load-fonts'
 import { addImages, fetchMissingImages } from './images'
-import { centerNodesAt, pasteTargetId, pointInTarget } from './paste-target'
+import { bringIntoParent, centerNodesAt, pasteTargetId, pointInTarget } from './paste-target'
 
 const PASTE_OFFSET = 20
+
+interface PasteContent {
+  /** The same for every paste of one copy. */
+  copyKey: string
+  /** The nodes that were copied, if they are in this document. */
+  originalIds: readonly NodeId[]
+  /** Returns the new top-level nodes. */
+  create(parentId: NodeId): NodeId[]
+}
 
 interface PasteOptions {
   /** Deletes the selected nodes that are not locked, and puts the new nodes in their place. */
@@ -38,9 +47,14 @@ export async function pasteFromHTML(
 ): Promise<void> {
   const payload = decodeClipboardHtml(html)
   if (!payload) return pasteFigmaHtml(context, html, point, options)
-  const ids = insertNodes(context, point, options, (parentId) =>
-    createPayloadNodes(context, parentId, payload),
-  )
+  const { documentId, nodes } = payload
+  const nodeIds = nodes.flatMap(({ id }) => id ?? [])
+  const content: PasteContent = {
+    copyKey: [documentId, ...nodeIds].join(),
+    originalIds: documentId === context.graph.documentId ? nodeIds : [],
+    create: (parentId) => createPayloadNodes(context, parentId, payload),
+  }
+  const ids = insertNodes(context, content, point, options)
   if (ids.length > 0) await loadFontsForNodes(context, ids)
 }
 
@@ -56,12 +70,16 @@ async function pasteFigmaHtml(
   const content = await readFigmaClipboardHtml(html)
   if (!content) return
   const { nodeChangesToScene } = await import('../../../interchange/fig/clipboard/paste-changes')
-  const ids = insertNodes(context, point ?? viewportCenter(context), options, (parentId) =>
-    nodeChangesToScene(content.nodes, context.graph, parentId, 0, 0, content.blobs),
-  )
+  const { nodes, blobs, meta } = content
+  const source: PasteContent = {
+    copyKey: `${meta.fileKey}:${meta.pasteID}`,
+    originalIds: [],
+    create: (parentId) => nodeChangesToScene(nodes, context.graph, parentId, 0, 0, blobs),
+  }
+  const ids = insertNodes(context, source, point ?? viewportCenter(context), options)
   if (ids.length === 0) return
   await Promise.all([
-    fetchMissingImages(context, content.meta.fileKey, ids),
+    fetchMissingImages(context, meta.fileKey, ids),
     loadFontsForNodes(context, ids),
   ])
   context.requestRender()
@@ -72,27 +90,31 @@ function topLevelUnlockedSelection({ graph, state }: EditorCommandContext): Scen
   return outermostNodes(graph, unlocked)
 }
 
-/** Places and selects the top-level nodes that `create` makes, as one undo step. */
+/** Creates, places and selects the nodes, as one undo step. */
 function insertNodes(
   context: EditorCommandContext,
+  { copyKey, originalIds, create }: PasteContent,
   point: PagePoint | null | undefined,
   { replaceSelection }: PasteOptions,
-  create: (parentId: NodeId) => NodeId[],
 ): NodeId[] {
   context.emitEditorEvent('history:will-change')
   const { graph } = context
   const oldNodes = replaceSelection ? topLevelUnlockedSelection(context) : []
   const replaced = recordDeletedEntries(graph, oldNodes)
   const [slot] = replaced
-  const parentId = slot?.parentId ?? pasteTargetId(context)
+  const earlierIds = context.lastPaste?.copyKey === copyKey ? context.lastPaste.copyIds : []
+  const copies = new Set([...originalIds, ...earlierIds])
+  const parentId = slot?.parentId ?? pasteTargetId(context, copies)
   const addedIds = create(parentId)
   if (addedIds.length === 0) return []
+  context.lastPaste = { copyKey, copyIds: new Set([...copies, ...addedIds]) }
 
   const center = slot
     ? rectCenter(absoluteBoundsOfNodes(oldNodes, (id) => graph.getBoxOrigin(id)))
     : point
   if (center) centerNodesAt(graph, addedIds, pointInTarget(graph, parentId, center))
-  if (slot) {
+  if (!slot) bringIntoParent(graph, parentId, addedIds)
+  else {
     for (const [offset, id] of addedIds.entries())
       graph.reorderChild(id, parentId, slot.index + offset)
   }

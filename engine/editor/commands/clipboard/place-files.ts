@@ -8,7 +8,7 @@ import { createSvgFrame } from '../../../render/svg/import/svg-nodes'
 import type { EditorCommandContext } from '../../command-context'
 import { commitReplacement } from '../history/replacement-entry'
 import { storeImage } from './images'
-import { pasteTargetId, pointInTarget } from './paste-target'
+import { bringIntoParent, pasteTargetId, pointInTarget } from './paste-target'
 
 const RASTER_TYPES = new Set(['image/png', 'image/jpeg', 'image/webp', 'image/gif', 'image/avif'])
 const SVG_EXTENSION = /\.svg$/i
@@ -40,6 +40,7 @@ export async function placeFiles(
     pointInTarget(context.graph, parentId, { x, y }),
   )
   if (addedIds.length === 0) return
+  bringIntoParent(context.graph, parentId, addedIds)
   commitReplacement(context, {
     label: 'Place files',
     addedIds,

@@ -139,8 +139,6 @@ test.each(Array.from({ length: 25 }, (_, seed) => seed))(
       if (page.childIds.length === 0) editor.createShape('STAR', 0, 0, 50, 50)
       await random.pick(commands)()
     }
-    // This entry lays out the whole page, because a duplicate leaves its auto layout parent stale.
-    editor.updateNodeWithUndo(page.id, {})
     expectConsistentTree(graph)
     const end = documentState(graph)
 
