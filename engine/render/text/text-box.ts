@@ -39,13 +39,23 @@ function widestCharacter(node: SceneNode, measure: (node: SceneNode) => Size | n
   return Math.max(0, ...widths)
 }
 
-/** The node's box, enlarged where it doesn't hold the content. The glyphs stay where they are. */
-export function grownBox(node: SceneNode, content: Size): BoundsRect {
-  const size = {
-    width: Math.max(node.width, content.width),
-    height: Math.max(node.height, content.height),
-  }
-  return boxAroundText(node, size, content.height)
+/**
+ * The box of recognized text, enlarged away from its aligned sides where it doesn't hold the
+ * content. `heightBefore` is the content's height before the edit, which may have overflowed too.
+ */
+export function grownBox(node: SceneNode, content: Size, heightBefore = 0): BoundsRect {
+  const width = Math.max(node.width, content.width)
+  const height = Math.max(node.height, content.height)
+  const growth = Math.max(0, content.height - Math.max(node.height, heightBefore))
+  const shareAbove = { TOP: 0, CENTER: 0.5, BOTTOM: 1 }[node.textAlignVertical]
+  return placeBox(
+    node,
+    { width, height },
+    {
+      x: (node.width - width) * freeWidthShareOnLeft(node),
+      y: node.growthWhenEdited === 'DOWNWARD' ? 0 : -growth * shareAbove,
+    },
+  )
 }
 
 /**

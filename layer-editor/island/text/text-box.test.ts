@@ -115,7 +115,7 @@ describe('recognized text that was edited', () => {
   test.each<[string, (island: Island) => void, number, Partial<LayerNode>]>([
     ['left', replaceText, 0, {}],
     ['left', typeOnCanvas, 0, { rotation: 90 }],
-    ['left', (island) => setFontSize(island, 50), 0, {}],
+    ['left', (island) => setFontSize(island, 50), 0, { text_align_vertical: 'top' }],
     ['center', replaceText, 0.5, { rotation: 30 }],
     ['right', typeOnCanvas, 1, {}],
   ])('stays one line and grows from its %s (%#)', async (text_align, edit, anchor, fields) => {
@@ -142,6 +142,24 @@ describe('recognized text that was edited', () => {
     expect(placementOf(node('text'))).toEqual(placementOf(before))
     expectPixels(island, pixels)
   })
+
+  test.each(['top', 'center', 'bottom'] as const)(
+    'is back in its place when a size is taken back by hand, aligned %s',
+    async (text_align_vertical) => {
+      const { island } = await open(
+        recognizedText('text', '九枚如意', {
+          ...LINE,
+          height: 40,
+          text_align_vertical,
+          text_align: 'center',
+        }),
+      )
+      const pixels = viewPixels(island)
+      setFontSize(island, 50)
+      setFontSize(island, 20)
+      expectPixels(island, pixels)
+    },
+  )
 
   test('stays one column, which grows downward and is as wide as its font size asks', async () => {
     const column = { x: 150, y: 40, width: 21, height: 96, text_align: 'center' } as const

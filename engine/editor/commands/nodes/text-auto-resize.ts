@@ -82,7 +82,10 @@ function fittedBox(changed: SceneNode, shown: SceneNode, setsWidth: boolean): Bo
   const content = changed.growthWhenEdited ? neededSize(changed, contentSize) : contentSize(changed)
   if (!content?.height) return changed
   const size = { width: (setsWidth && content.width) || changed.width, height: content.height }
-  if (changed.growthWhenEdited) return grownBox(changed, size)
+  if (changed.growthWhenEdited) {
+    const { textAutoResize } = changed
+    return grownBox(changed, size, contentSize({ ...shown, textAutoResize })?.height)
+  }
   return placeBox(changed, size, {
     x: (changed.width - size.width) * freeWidthShareOnLeft(changed),
     y: verticalTextOffset(shown, contentSize(shown)?.height ?? shown.height),

@@ -140,7 +140,8 @@ function editedBox(
     return boxAroundText(edited, fittedSize(edited, paragraph), paragraph.getHeight())
   // The paragraph may use a substitute for a font that is loading, and this box never shrinks.
   const size = neededSize(edited, contentSize)
-  return size ? grownBox(edited, size) : boxBefore
+  const sizeBefore = contentSize({ ...edited, ...pickKeys(before, ['text', 'styleRuns']) })
+  return size ? grownBox(edited, size, sizeBefore?.height) : boxBefore
 }
 
 /** Writes the edit into the graph and returns its undo entry. */
