@@ -6,7 +6,7 @@ export interface DesktopEnvironment {
   isPackaged: boolean
   /** Node's `process.platform`. */
   platform: string
-  /** Whether Windows or macOS draws the window's buttons over the page. */
+  /** Whether the window's buttons are drawn over the page. */
   drawsWindowButtons: boolean
   rendererMode: 'packaged' | 'development'
   startUrl: string

@@ -5,7 +5,7 @@ export interface DesktopRuntime {
   readonly version: string
   readonly isPackaged: boolean
   readonly platform: NodeJS.Platform
-  /** Whether a hidden title bar leaves its buttons, drawn over the page. */
+  /** Whether a window with `titleBar: 'hidden'` has its buttons drawn over the page. */
   readonly drawsWindowButtons: boolean
   readonly folders: RuntimeFolders
   /** The command-line arguments after the script path. */
