@@ -24,7 +24,11 @@ export function assignedProperties(
   for (const { propertyId, field } of references) {
     const value = values[propertyId]
     if (value === undefined) continue
-    if (field === 'TEXT' && node.type === 'TEXT') changes.text = value
+    if (field === 'TEXT' && node.type === 'TEXT' && value !== node.text) {
+      changes.text = value
+      // The original's runs don't fit another text.
+      changes.styleRuns = []
+    }
     if (field === 'VISIBLE' && value) changes.visible = value === 'true'
     if (field === 'INSTANCE_SWAP') swapGuid = value
   }

@@ -190,15 +190,27 @@ describe.each(['all', 'first-page'])('populating %s', (populate) => {
     }
     const stroked = { strokePaints: solid(0, 0, 1), strokeWeight: 3, strokeAlign: 'INSIDE' }
     const { find } = resolve(
-      symbol(50, change(51, 'TEXT', { textData, ...stroked })),
+      symbol(
+        50,
+        change(51, 'TEXT', {
+          textData,
+          ...stroked,
+          componentPropRefs: [{ defID: guid(1), componentPropNodeField: 'TEXT_DATA' }],
+        }),
+      ),
       instance(40, 50, [{ guidPath: guidPath(51), strokePaints: solid(1, 0, 0) }]),
       instance(41, 50, [{ guidPath: guidPath(51), textData: { characters: 'Mine' } }]),
+      instance(42, 50, [], {
+        componentPropAssignments: [{ defID: guid(1), value: { textValue: 'Mine' } }],
+      }),
     )
     expect(find('n40', 'n51')).toMatchObject({
       strokes: [{ color: RED, weight: 3, align: 'INSIDE' }],
       styleRuns: [{ start: 2, length: 2 }],
     })
-    expect(find('n41', 'n51').styleRuns).toEqual([])
+    for (const name of ['n41', 'n42']) {
+      expect(find(name, 'n51')).toMatchObject({ text: 'Mine', styleRuns: [] })
+    }
   })
 })
 
