@@ -6,6 +6,7 @@ import { keysOf, pickKeys, valuesEqual } from '../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../document/records/scene-node'
 import { closeTo, expectConsistentTree, RED } from '../document/testing/graph-fixture'
 import { type SeededRandom, seededRandom } from '../document/testing/seeded-random'
+import { readBack } from '../interchange/fig/testing/read-back'
 import { componentFixture } from './testing/component-fixture'
 import { documentState, withLayoutTolerance } from './testing/editor-fixture'
 
@@ -166,6 +167,20 @@ async function expectInSync(fixture: Fixture, edits: readonly OwnEdit[]): Promis
   Object.assign(editor.undo, { undoStack, redoStack })
 }
 
+/** In a file with each instance on its own page, it matters not when the pages are populated. */
+function expectSamePagesInFile({ graph, page }: Fixture): void {
+  const layers = graph.getChildren(page.id)
+  const instances = layers.filter(({ type }) => type === 'INSTANCE')
+  const others = layers.filter((layer) => !instances.includes(layer))
+  const [whole, byPage] = (['all', 'first-page'] as const).map((populate) => {
+    const copy = readBack(graph, [others, ...instances.map((instance) => [instance])], populate)
+    return copy
+      .getPages()
+      .map(({ id }) => copy.getChildren(id).map((n) => contentOf({ graph: copy }, n)))
+  })
+  expect(byPage).toEqual(whole)
+}
+
 test.each(Array.from({ length: 20 }, (_, seed) => seed))(
   'after edits on both sides, instances equal new ones with the same edits (seed %i)',
   async (seed) => {
@@ -215,6 +230,7 @@ test.each(Array.from({ length: 20 }, (_, seed) => seed))(
       await syncDone()
     }
     expect(documentState(graph)).toEqual(withLayoutTolerance(end))
+    expectSamePagesInFile(fixture)
   },
 )
 

@@ -79,7 +79,8 @@ export function inheritedGeometry(
   }
 }
 
-function constrainedGeometry(
+/** The geometry in a parent that has another size than the original's. */
+export function constrainedGeometry(
   graph: NodeLookup,
   original: SceneNode,
   parent: SceneNode | undefined,

@@ -25,7 +25,7 @@ import {
   ownerOf,
   ownerOfContent,
 } from './instance-links'
-import { childrenOf } from './traversal'
+import { childrenOf, existingNodes } from './traversal'
 
 // What the user changes in an instance is recorded in the `overrides` of the instance that owns the
 // node. A sync derives everything else from the component.
@@ -46,6 +46,16 @@ const PROPERTY_FIELDS: { [Name in ComponentPropertyReference['field']]?: Field }
 /** The key that keeps a sync from copying an original again whose copy the user deleted. */
 export function removalKeyOf(originalId: NodeId): string {
   return overrideKeyOf(originalId, 'removed')
+}
+
+/** The component's nodes whose copies the user deleted from the instance. */
+export function removedOriginals(graph: GraphCore, { overrides }: SceneNode): SceneNode[] {
+  const suffix = removalKeyOf('')
+  const keys = Object.keys(overrides).filter((key) => key.endsWith(suffix))
+  return existingNodes(
+    graph,
+    keys.map((key) => key.slice(0, -suffix.length)),
+  )
 }
 
 /** The key in the owner's overrides for a field of the owner or of a copy in it. */
@@ -150,6 +160,21 @@ export function recordOwnEdits(
     }
   }
   visit(component, instance)
+  setOverrides(graph, instance, edits)
+}
+
+/** Like `recordOwnEdits`, where only the instance itself and these copies can differ. */
+export function recordCopyEdits(
+  graph: GraphCore,
+  instance: SceneNode,
+  copies: Iterable<SceneNode>,
+): void {
+  const edits = definedEntries(instanceEdits(graph, instance))
+  for (const copy of copies) {
+    const original = originalOf(graph, instance, copy)
+    if (!original) continue
+    Object.assign(edits, contentEdits(graph, { owner: instance, original, copy }, null, {}))
+  }
   setOverrides(graph, instance, edits)
 }
 

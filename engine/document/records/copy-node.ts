@@ -20,7 +20,8 @@ function copyOverrides(overrides: InstanceOverrides): InstanceOverrides {
   return isEmpty(overrides) ? {} : structuredClone(overrides)
 }
 
-function copyMaps(node: SceneNode): Partial<NodeFields> {
+/** The records that a copy never shares with its original. */
+export function copyMaps(node: SceneNode): Partial<NodeFields> {
   return {
     boundVariables: { ...node.boundVariables },
     variableModes: { ...node.variableModes },

@@ -1,4 +1,5 @@
-import { childSlotOf } from '../../../document/graph/child-slots'
+import { mainComponentOf, originalIdOf, ownerOf } from '../../../document/graph/instance-links'
+import { removedOriginals } from '../../../document/graph/own-edits'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { descendantsOf, enclosingInstances } from '../../../document/graph/traversal'
 import { definedEntries, isEmpty, omitKeys } from '../../../document/records/plain-data'
@@ -6,6 +7,7 @@ import type { SceneNode } from '../../../document/records/scene-node'
 import { type GUID, guidPathToString, parseStrictGuid } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
 import type { ComponentPropAssignment } from '../../kiwi/values'
+import { swapUpdates } from '../instances/swap-instance'
 import { resolveMainComponent } from '../values/main-component'
 import { nonEmpty } from '../values/non-empty'
 import { computeExportTransform } from '../values/transform'
@@ -85,16 +87,23 @@ function findContentEdits(context: FigExportContext, instance: SceneNode): Conte
     const guids = original && overridePathOf(context, instance, copy)
     if (!guids) continue
     const guidPath = { guids }
-    const props = differingProps(context, copy, original)
-    const componentId = resolveMainComponent(graph, copy.id)
-    if (copy.type === 'INSTANCE' && componentId !== resolveMainComponent(graph, original.id)) {
-      props.overriddenSymbolID = assignExportGuid(context, componentId)
-    }
+    const component = mainComponentOf(graph, copy)
+    const swappedTo = component === mainComponentOf(graph, original) ? undefined : component
+    const inherited = swappedTo
+      ? { ...original, ...swapUpdates(graph, original, swappedTo) }
+      : original
+    const props = differingProps(context, copy, inherited)
+    if (swappedTo) props.overriddenSymbolID = assignExportGuid(context, swappedTo.id)
     if (!isEmpty(props)) edits.overrides.push({ guidPath, ...props })
     if (!hasSamePlacement(copy, original)) {
       const { width: x, height: y } = copy
       edits.boxes.push({ guidPath, size: { x, y }, transform: computeExportTransform(copy) })
     }
+  }
+  // The format can only hide a layer that was deleted from an instance.
+  for (const original of removedOriginals(graph, instance)) {
+    const guids = overridePathOf(context, instance, original)
+    if (guids) edits.overrides.push({ guidPath: { guids }, visible: false })
   }
   return edits
 }
@@ -150,16 +159,10 @@ function originalOf(graph: SceneGraph, copy: SceneNode): SceneNode | undefined {
   return node
 }
 
-/**
- * The node that this one was cloned from. A swapped or refilled instance links to its component
- * instead, so its source is found by child index.
- */
+/** The node that this one was copied from, also after a swap. */
 function sourceOf(graph: SceneGraph, node: SceneNode): SceneNode | undefined {
-  const source = graph.getMainComponent(node.id)
-  if (source?.type === node.type) return source
-  const slot = childSlotOf(graph, node)
-  const parentSource = slot && graph.getMainComponent(slot.parentId)
-  return parentSource ? graph.getChildren(parentSource.id)[slot.index] : undefined
+  const owner = ownerOf(graph, node)
+  return owner && graph.getNode(originalIdOf(graph, owner, node) ?? '')
 }
 
 function pathOf({ guidPath }: NodeChange): string {
@@ -171,10 +174,11 @@ export function mergeSymbolOverrides(
   overrides: NodeChange[],
   additions: readonly NodeChange[],
 ): void {
+  const indices = new Map(overrides.map((override, index) => [pathOf(override), index]))
   for (const addition of additions) {
     const path = pathOf(addition)
-    const index = path ? overrides.findLastIndex((override) => pathOf(override) === path) : -1
-    if (index < 0) overrides.push(addition)
+    const index = path ? indices.get(path) : undefined
+    if (index === undefined) overrides.push(addition)
     else overrides[index] = { ...overrides[index], ...addition }
   }
 }

@@ -1,3 +1,4 @@
+import { recordCopyEdits } from '../../../document/graph/own-edits'
 import { SceneGraph } from '../../../document/graph/scene-graph'
 import { pageOf } from '../../../document/graph/traversal'
 import type { DocumentColorSpace } from '../../../document/records/color'
@@ -55,6 +56,7 @@ export function importFigDocument(
     remapInstanceComponentIds(run)
     applyVariantPropertyValues(graph)
     graph.preserveSourceMetadataDuring(() => populateInstances(run, options))
+    recordOwnFields(graph)
   })
   if (graph.getPages(true).length === 0) graph.addPage(DEFAULT_PAGE_NAME)
   return graph
@@ -74,6 +76,13 @@ function populateInstances(run: FigImport, { populate }: FigParseOptions): void 
   const populatedRootIds = new Set([...firstPageIds, ...pagesHoldingComponents(graph)])
   resolveFigInstances(graph, changeMap, guidToNodeId, blobs, [...populatedRootIds])
   setLazyFigImportContext(graph, { changeMap, guidToNodeId, blobs, populatedRootIds })
+}
+
+/** An edit of a component also reaches its instances on pages that are not populated yet. */
+function recordOwnFields(graph: SceneGraph): void {
+  for (const node of graph.getAllNodes()) {
+    if (node.type === 'INSTANCE' && node.childIds.length === 0) recordCopyEdits(graph, node, [])
+  }
 }
 
 export function figDocumentColorSpace(changes: readonly NodeChange[]): DocumentColorSpace {

@@ -1,5 +1,6 @@
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import type { NodeId } from '../../../document/records/node-id'
+import type { SceneNode } from '../../../document/records/scene-node'
 import type { GuidText } from '../../kiwi/guid'
 import type { Blobs } from '../../kiwi/node-change'
 import type { ChangeMap } from '../import/change-maps'
@@ -16,4 +17,6 @@ export interface InstanceResolutionContext {
   nodeLimit: number
   /** The components and imported instances that were reached; false while one is in progress. */
   resolved: Map<NodeId, boolean>
+  /** The copies that may differ from their original, by the instance that records it. */
+  editedCopies: Map<SceneNode, SceneNode[]>
 }

@@ -1,8 +1,10 @@
-import { applyConstraints, scaleChildRect } from '../../../document/geometry/constraints'
 import { resizeGeometry } from '../../../document/geometry/resize-geometry'
 import { GLYPH_AFFECTING_KEYS } from '../../../document/graph/field-sets'
+import { takesSpace } from '../../../document/graph/flow-children'
+import { constrainedGeometry } from '../../../document/graph/inherited-fields'
 import { withInvalidatedFields } from '../../../document/graph/update-node'
-import { copyNodeFields } from '../../../document/records/copy-node'
+import { copyMaps } from '../../../document/records/copy-node'
+import { createNodeSource } from '../../../document/records/node-source'
 import type { FillPaint } from '../../../document/records/paint'
 import {
   definedEntries,
@@ -10,7 +12,6 @@ import {
   omitKeys,
   valuesEqual,
 } from '../../../document/records/plain-data'
-import type { BoundsRect } from '../../../document/records/point'
 import type { NodeChanges, NodeFields, SceneNode } from '../../../document/records/scene-node'
 import { applySharedStyles } from '../import/shared-styles'
 import { fitLinearGradient } from '../values/gradient-transform'
@@ -19,33 +20,38 @@ import { derivedSymbolUpdates } from './derived-symbol-data'
 import type { StoredOverrides } from './stored-overrides'
 import { symbolOverrideProps } from './symbol-override-props'
 
-/** A node of a component, with its parent and the copy of that parent. */
-export interface Original {
-  node: SceneNode
-  parent: SceneNode
-  copiedParent: SceneNode
-}
-
-/** The fields of a node's copy inside an instance. What the file stores wins over `changes`. */
+/** The fields of a node's copy below `parent`. What the file stores wins over `changes`. */
 export function copyFields(
-  { blobs, changeMap, assetKeyMap }: InstanceResolutionContext,
-  original: Original,
+  { graph, blobs, changeMap, assetKeyMap }: InstanceResolutionContext,
+  node: SceneNode,
+  parent: SceneNode,
   changes: NodeChanges,
   stored: StoredOverrides | undefined,
-): NodeFields {
-  const { node } = original
-  const fields = copyNodeFields(node, node.id, 'fig-import')
-  // The edits in a nested instance belong to the component.
-  fields.overrides = {}
+): { fields: NodeFields; overridden: NodeChanges } {
+  const overridden: NodeChanges = {}
+  const fields: NodeFields = {
+    // A rest pattern that leaves these three out takes five times as long.
+    ...{ ...node, id: undefined, parentId: undefined, childIds: undefined },
+    ...copyMaps(node),
+    componentId: node.id,
+    source: createNodeSource(),
+    // The edits in a nested instance belong to the component.
+    overrides: {},
+  }
   const { overrides = [], assignments = {}, derived } = stored ?? {}
   // The file stores every box that differs from the component's.
-  if (!derived?.size && !derived?.transform) Object.assign(fields, constrainedBox(original))
+  const isInFlow = parent.layoutMode !== 'NONE' && takesSpace(node)
+  if (!derived?.size && !derived?.transform && !isInFlow) {
+    Object.assign(fields, constrainedGeometry(graph, node, parent))
+  }
   if (!isEmpty(changes)) Object.assign(fields, overrideChanges(fields, changes))
   Object.assign(fields.componentPropertyAssignments, assignments)
   for (const override of overrides) {
     const styled = { ...override }
     applySharedStyles(changeMap, styled, assetKeyMap)
-    Object.assign(fields, overrideChanges(fields, symbolOverrideProps(styled, fields)))
+    const props = symbolOverrideProps(styled, fields)
+    Object.assign(overridden, props)
+    Object.assign(fields, overrideChanges(fields, props))
   }
 
   const layout = derived ? derivedSymbolUpdates(derived, fields, blobs) : {}
@@ -59,7 +65,7 @@ export function copyFields(
   if (!layout.figmaDerivedTextGlyphs && !hasSameGlyphs(fields, node)) {
     fields.figmaDerivedTextGlyphs = null
   }
-  return fields
+  return { fields, overridden }
 }
 
 function hasSameGlyphs(a: Partial<SceneNode>, b: Partial<SceneNode>): boolean {
@@ -88,15 +94,4 @@ export function overrideChanges(node: NodeFields, props: NodeChanges): NodeChang
     ...withInvalidatedFields(node, changes),
     boundVariables: { ...kept, ...props.boundVariables },
   }
-}
-
-/** The box in a parent that has another size than in the component. */
-function constrainedBox({ node, parent, copiedParent }: Original): BoundsRect | undefined {
-  if (parent.width === copiedParent.width && parent.height === copiedParent.height) return undefined
-  if (parent.type === 'GROUP' || parent.type === 'BOOLEAN_OPERATION') {
-    return scaleChildRect(node, parent, copiedParent)
-  }
-  if (copiedParent.layoutMode !== 'NONE' && node.layoutPositioning !== 'ABSOLUTE') return undefined
-  const { horizontalConstraint, verticalConstraint } = node
-  return applyConstraints(node, parent, copiedParent, horizontalConstraint, verticalConstraint)
 }

@@ -1,12 +1,12 @@
+import { mainComponentOf } from '../../../document/graph/instance-links'
 import { ancestorsOf, descendantsOf } from '../../../document/graph/traversal'
 import { overrideKeyOf } from '../../../document/records/component-fields'
-import { keysOf, omitKeys } from '../../../document/records/plain-data'
-import type { SceneNode } from '../../../document/records/scene-node'
+import { isEmpty, keysOf, omitKeys } from '../../../document/records/plain-data'
+import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import { checkNestingDepth } from '../../nesting-limit'
-import { resolveMainComponent } from '../values/main-component'
 import { assignedProperties } from './component-properties'
 import type { InstanceResolutionContext } from './context'
-import { copyFields, type Original, overrideChanges } from './copy-fields'
+import { copyFields, overrideChanges } from './copy-fields'
 import { assertWithinNodeLimit } from './node-limit'
 import { overridesFor, readStoredOverrides, type StoredOverrides } from './stored-overrides'
 import { swapTarget, swapUpdates } from './swap-instance'
@@ -50,8 +50,10 @@ export function resolveInstance(context: InstanceResolutionContext, instance: Sc
   const stored = readStoredOverrides(change)
   // An override of the instance itself repeats its change, except for values that this omits.
   for (const override of overridesFor(graph, stored, source)?.overrides ?? []) {
-    const props = symbolOverrideProps(omitKeys(override, keysOf(change)), instance)
-    graph.updateNode(instance.id, overrideChanges(instance, props))
+    const omitted = symbolOverrideProps(omitKeys(override, keysOf(change)), instance)
+    graph.updateNode(instance.id, overrideChanges(instance, omitted))
+    for (const field of keysOf(symbolOverrideProps(override, instance)))
+      instance.overrides[field] = true
   }
   fillInstance(context, instance, {
     source,
@@ -68,29 +70,32 @@ function fillInstance(
   { source, stored, owner, depth }: Content,
 ): void {
   const { graph, nodeLimit } = context
-  const component = graph.getNode(resolveMainComponent(graph, source.id))
+  const component = source.type === 'INSTANCE' ? mainComponentOf(graph, source) : source
   // An instance inside its own component would copy itself without end.
   if (!component || !resolveComponent(context, component)) return
+  const editedCopies = context.editedCopies.get(owner) ?? []
+  context.editedCopies.set(owner, editedCopies)
 
-  function copyChildren(parent: SceneNode, copiedParent: SceneNode, childDepth: number): void {
+  function copyChildren(from: SceneNode, to: SceneNode, childDepth: number): void {
     checkNestingDepth(childDepth)
-    for (const node of graph.getChildren(parent.id))
-      copyNode({ node, parent, copiedParent }, childDepth)
+    for (const node of graph.getChildren(from.id)) copyNode(node, to, childDepth)
   }
 
-  function copyNode(original: Original, childDepth: number): void {
-    const { node, copiedParent } = original
+  function copyNode(node: SceneNode, parent: SceneNode, childDepth: number): void {
     const own = overridesFor(graph, stored, node)
     const { changes, swapGuid } = assignedProperties(graph, node, component!, stored?.assignments)
     const swappedTo = swapTarget(context, node, own?.swapGuid ?? swapGuid)
     if (swappedTo) Object.assign(changes, swapUpdates(graph, node, swappedTo))
-    const fields = copyFields(context, original, changes, own)
-    const copy = graph.createNode(node.type, copiedParent.id, fields)
+    const { fields, overridden } = copyFields(context, node, parent, changes, own)
+    const copy = graph.createNode(node.type, parent.id, fields)
     assertWithinNodeLimit(graph.nodes.size, nodeLimit)
+    if (own?.overrides || own?.derived || !isEmpty(changes)) editedCopies.push(copy)
+    keepOverridden(owner, copy, overridden)
     if (copy.type !== 'INSTANCE') copyChildren(node, copy, childDepth + 1)
     else if (!swappedTo) {
       fillInstance(context, copy, { source: node, stored: own, owner, depth: childDepth })
     } else {
+      for (const field of keysOf(overridden)) copy.overrides[field] = true
       owner.overrides[overrideKeyOf(copy.id, 'componentId')] = swappedTo.id
       owner.overrides[overrideKeyOf(copy.id, 'sourceComponentId')] = node.id
       // The other component has none of the values that the original was assigned.
@@ -101,4 +106,12 @@ function fillInstance(
   }
 
   copyChildren(source, instance, depth + 1)
+}
+
+/** Lets stored values survive a change of the component, even if both are the same now. */
+function keepOverridden(owner: SceneNode, copy: SceneNode, overridden: NodeChanges): void {
+  for (const field of keysOf(overridden)) {
+    const value = copy[field]
+    owner.overrides[overrideKeyOf(copy.id, field)] = typeof value === 'object' ? true : value
+  }
 }

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { solidFill } from '../../../document/records/paint'
-import { expectConsistentTree } from '../../../document/testing/graph-fixture'
+import { expectConsistentTree, redFills } from '../../../document/testing/graph-fixture'
 import { importFigDocument } from '../file/import-document'
 import { populateLazyFigPages } from '../file/populate-lazy-pages'
 import {
@@ -398,6 +398,28 @@ describe('limits', () => {
   })
 })
 
+test('an edit of a component after the import keeps what the file stores', () => {
+  const blue = solid(0, 0, 1)
+  const graph = importFigDocument(
+    documentChanges([
+      change(50, 'SYMBOL', {
+        children: [51, 52].map((id) => change(id, 'STAR', { fillPaints: blue })),
+      }),
+      // The override equals the component's value.
+      instance(40, 50, [{ guidPath: guidPath(51), fillPaints: blue }], {
+        derivedSymbolData: [{ guidPath: guidPath(52), transform: at(7, 8) }],
+      }),
+    ]),
+  )
+  const component = findNode(graph, 'n50')
+  for (const id of component.childIds) graph.updateNode(id, { fills: redFills(), x: 90 })
+  graph.syncInstances(component.id)
+  expect(graph.getChildren(findNode(graph, 'n40').id)).toMatchObject([
+    { fills: [{ color: { b: 1 } }], x: 90 },
+    { fills: redFills(), x: 7 },
+  ])
+})
+
 describe('a page that is populated later', () => {
   function importFirstPage(...pages: ChangeTree[][]) {
     const graph = importFigDocument(documentChanges(...pages), [], undefined, {
@@ -411,16 +433,19 @@ describe('a page that is populated later', () => {
       derivedSymbolData: [{ guidPath: guidPath(11), transform: at(7, 8) }],
     })
     const star = { guidPath: guidPath(31, 22, 11), opacity: 0.5 }
-    const { graph, populate } = importFirstPage([overridden], library(), [instance(41, 30, [star])])
+    const translucent = instance(41, 30, [star], { opacity: 0.5 })
+    const { graph, populate } = importFirstPage([overridden], library(), [translucent])
     const green = solidFill({ r: 0, g: 1, b: 0, a: 1 })
     graph.updateNode(findNode(graph, 'n10', 'n11').id, { fills: [green] })
     graph.updateNode(findNode(graph, 'n30', 'n31', 'n22', 'n11').id, { fills: [green] })
+    graph.updateNode(findNode(graph, 'n30').id, { opacity: 0.75, cornerRadius: 5 })
     // As in an editor, where the edit reaches the instances at once.
     graph.syncInstances(findNode(graph, 'n30').id)
 
     expect(populate()).toBe(true)
     expect(findNode(graph, 'n40', 'n11')).toMatchObject({ x: 7, fills: [{ color: RED }] })
     expect(findNode(graph, 'n10', 'n11').fills).toEqual([green])
+    expect(findNode(graph, 'n41')).toMatchObject({ opacity: 0.5, cornerRadius: 5 })
     expect(graph.getChildren(findNode(graph, 'n41').id)).toHaveLength(1)
     expect(findNode(graph, 'n41', 'n31', 'n22', 'n11')).toMatchObject({
       opacity: 0.5,

@@ -1,3 +1,5 @@
+import { ownerOf } from '../../../document/graph/instance-links'
+import { recordCopyEdits } from '../../../document/graph/own-edits'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { subtreeNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
@@ -31,6 +33,7 @@ export function resolveFigInstances(
     assetKeyMap: buildAssetKeyMap(changeMap),
     nodeLimit: nodeLimitFor(graph, changeMap.size),
     resolved: new Map(),
+    editedCopies: new Map(),
   }
   checkExpansion(context, rootIds)
   const imported = subtreeNodes(graph, rootIds)
@@ -38,10 +41,15 @@ export function resolveFigInstances(
   // that it does not depend on which pages are populated.
   for (const node of imported) if (node.type === 'COMPONENT') resolveComponent(context, node)
   for (const node of imported) resolveInstance(context, node)
-  for (const node of subtreeNodes(graph, rootIds)) applyBoundNumberVariables(graph, node)
+  for (const node of subtreeNodes(graph, rootIds)) {
+    const owner = applyBoundNumberVariables(graph, node) && ownerOf(graph, node)
+    if (owner) context.editedCopies.get(owner)?.push(node)
+  }
+  for (const [instance, copies] of context.editedCopies) recordCopyEdits(graph, instance, copies)
 }
 
-export function applyBoundNumberVariables(graph: SceneGraph, node: SceneNode): void {
+/** True when a value changed: the node's variable mode may differ from its component's. */
+export function applyBoundNumberVariables(graph: SceneGraph, node: SceneNode): boolean {
   const changes: NodeChanges = {}
   for (const [field, variableId] of Object.entries(node.boundVariables)) {
     const value = graph.resolveNumberVariableForNode(node.id, variableId)
@@ -50,4 +58,5 @@ export function applyBoundNumberVariables(graph: SceneGraph, node: SceneNode): v
   // Setting a font size that the text already has would clear its glyphs.
   const changed = keysOf(changes).filter((field) => changes[field] !== node[field])
   if (changed.length > 0) graph.updateNode(node.id, pickKeys(changes, changed))
+  return changed.length > 0
 }

@@ -1,6 +1,5 @@
+import { originalIdOf, ownerOf } from '../../../document/graph/instance-links'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { enclosingInstances } from '../../../document/graph/traversal'
-import { overrideKeyOf } from '../../../document/records/component-fields'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { type GuidText, guidToString, guidValueToString } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
@@ -59,9 +58,7 @@ export function overridesFor(
 /** The imported node that a node stands for: itself, or the one that it was copied from. */
 function importedOriginalOf(graph: SceneGraph, node: SceneNode): SceneNode | undefined {
   if (node.source.id) return node
-  const beforeSwap = enclosingInstances(graph, node.parentId ?? '')
-    .map(({ overrides }) => overrides[overrideKeyOf(node.id, 'sourceComponentId')])
-    .find((id) => typeof id === 'string')
-  const original = graph.getNode(beforeSwap ?? node.componentId ?? '')
+  const owner = ownerOf(graph, node)
+  const original = owner && graph.getNode(originalIdOf(graph, owner, node) ?? '')
   return original && importedOriginalOf(graph, original)
 }

@@ -1,8 +1,8 @@
+import { mainComponentOf } from '../../../document/graph/instance-links'
 import { copyInstanceSyncedFields } from '../../../document/graph/synced-fields'
 import { definedEntries, omitKeys, pickKeys } from '../../../document/records/plain-data'
 import type { NodeChanges, NodeLookup, SceneNode } from '../../../document/records/scene-node'
 import type { GuidText } from '../../kiwi/guid'
-import { resolveMainComponent } from '../values/main-component'
 import type { InstanceResolutionContext } from './context'
 
 const SIZE_FIELDS = ['width', 'height'] as const
@@ -13,9 +13,9 @@ export function swapTarget(
   instance: SceneNode,
   guid: GuidText | undefined,
 ): SceneNode | undefined {
-  const id = instance.type === 'INSTANCE' && guidToNodeId.get(guid ?? '')
-  const component = id ? graph.getNode(resolveMainComponent(graph, id)) : undefined
-  return component?.id === resolveMainComponent(graph, instance.id) ? undefined : component
+  const component = graph.getNode(guidToNodeId.get(guid ?? '') ?? '')
+  const isOther = component?.type === 'COMPONENT' && component !== mainComponentOf(graph, instance)
+  return instance.type === 'INSTANCE' && isOther ? component : undefined
 }
 
 /** What a nested instance takes from the component that replaces its own. It keeps its size. */
@@ -25,7 +25,7 @@ export function swapUpdates(
   component: SceneNode,
 ): NodeChanges {
   const sizeBindings = definedEntries(pickKeys(instance.boundVariables, SIZE_FIELDS))
-  const previous = graph.getNode(resolveMainComponent(graph, instance.id))
+  const previous = mainComponentOf(graph, instance)
   const defaultNames = previous && [previous.name, displayName(graph, previous)]
   return {
     ...omitKeys(copyInstanceSyncedFields(component), SIZE_FIELDS),

@@ -37,7 +37,6 @@ const SAME_NAME_FIELDS = [
 /** The fields that an override sets on the node. A field that it lacks sets nothing. */
 export function symbolOverrideProps(override: NodeChange, node: NodeFields): NodeChanges {
   const props: NodeChanges = definedEntries(pickKeys(override, SAME_NAME_FIELDS))
-  props.boundVariables = importBoundVariables(override)
   for (const convert of [paintProps, shapeProps, layoutProps, textProps]) {
     assignDefined(props, convert(override, node))
   }
@@ -49,7 +48,9 @@ function ifPresent<T, R>(value: T | undefined, convert: (value: T) => R): R | un
 }
 
 function paintProps(override: NodeChange, node: NodeFields): NodeChanges {
+  const bindings = importBoundVariables(override)
   return {
+    boundVariables: isEmpty(bindings) ? undefined : bindings,
     fills: ifPresent(override.fillPaints, importPaints),
     strokes: strokeProps(override, node),
     effects: ifPresent(override.effects, importEffects),
