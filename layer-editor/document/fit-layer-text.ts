@@ -120,7 +120,7 @@ function growToContent(node: SceneNode, measure: MeasureText): NodeChanges | nul
   return boxAroundText(node, { width: node.width, height }, height)
 }
 
-/** Text placed with a click doesn't wrap, but after a reload it will, at the saved width. */
+/** Text placed with a click doesn't wrap: its box is as wide as its longest line. */
 function fitToContent(node: SceneNode, measure: MeasureText): NodeChanges | null {
   const content = measure(node, UNLIMITED_WIDTH)
   if (!content) return null
