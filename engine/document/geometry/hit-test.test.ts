@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest'
+import type { StrokeAlign } from '../records/paint'
 import type { SceneNode, SceneNodeType } from '../records/scene-node'
-import { graphFixture, redFills } from '../testing/graph-fixture'
+import { graphFixture, RED, redFills } from '../testing/graph-fixture'
+
+const strokes = (weight: number, align: StrokeAlign) => [
+  { color: RED, weight, align, opacity: 1, visible: true },
+]
 
 type Hit = 'container' | 'child' | undefined
 
@@ -27,14 +32,14 @@ test.each<[SceneNodeType, Partial<SceneNode>, shallow: Hit[], deep: Hit[]]>([
     [undefined, undefined, undefined],
     [undefined, undefined, undefined],
   ],
-  ['GROUP', {}, ['container', 'container', undefined], ['container', 'child', undefined]],
+  ['GROUP', {}, ['container', 'container', 'container'], ['container', 'child', 'child']],
   [
     'GROUP',
     { locked: true },
-    ['container', 'container', undefined],
-    ['container', 'container', undefined],
+    ['container', 'container', 'container'],
+    ['container', 'container', 'container'],
   ],
-  ['INSTANCE', {}, [undefined, 'container', undefined], [undefined, 'child', 'child']],
+  ['INSTANCE', {}, [undefined, 'container', 'container'], [undefined, 'child', 'child']],
   [
     'BOOLEAN_OPERATION',
     {},
@@ -59,6 +64,17 @@ test('a locked node is hit only where no unlocked one lies under it', () => {
   add('RECTANGLE', { width: 400 }, cover)
   const hits = [50, 150, 350].map((x) => graph.hitTest(x, 50, page.id)?.name)
   expect(hits).toEqual(['frame', 'child', 'cover'])
+})
+
+test.each<[SceneNodeType, Partial<SceneNode>, number[]]>([
+  ['LINE', {}, [1]],
+  ['LINE', { strokes: strokes(8, 'INSIDE') }, [1, 4]],
+  ['VECTOR', { strokes: strokes(8, 'CENTER'), rotation: 180 }, [1, 4]],
+  ['VECTOR', { strokes: strokes(8, 'INSIDE') }, []],
+])('a horizontal %s with %j is hit on its stroke', (type, fields, hits) => {
+  const { graph, page, add } = graphFixture()
+  add(type, { height: 0, ...fields })
+  expect([1, 4, 5].filter((y) => graph.hitTest(50, y, page.id))).toEqual(hits)
 })
 
 test('a hit test inside a container takes page coordinates and skips internal nodes', () => {

@@ -3,6 +3,7 @@ import { hasVisible } from '../records/paint'
 import type { LocalPoint, Size } from '../records/point'
 import type { NodeLookup, SceneNode, SceneNodeType } from '../records/scene-node'
 import { pageToLocal, parentToLocal } from './node-transform'
+import { paintedStrokeOutset } from './outsets'
 
 const HIT_CONTAINER_TYPES: ReadonlySet<SceneNodeType> = new Set([
   'CANVAS',
@@ -14,7 +15,7 @@ const HIT_CONTAINER_TYPES: ReadonlySet<SceneNodeType> = new Set([
   'INSTANCE',
 ])
 /** Containers that a shallow hit test returns whole. */
-const HIT_ATOMIC_TYPES: ReadonlySet<SceneNodeType> = new Set(['COMPONENT', 'INSTANCE'])
+const HIT_ATOMIC_TYPES: ReadonlySet<SceneNodeType> = new Set(['GROUP', 'COMPONENT', 'INSTANCE'])
 
 function containsPoint(box: Size, { x, y }: LocalPoint): boolean {
   return x >= 0 && x <= box.width && y >= 0 && y <= box.height
@@ -24,12 +25,17 @@ function isHittable(node: SceneNode): boolean {
   return node.visible && !node.internalOnly
 }
 
+/** Whether the point is in the node's box or on the part of its strokes around the box. */
+function isOnBoxOrStroke(node: SceneNode, { x, y }: LocalPoint): boolean {
+  // Without a stroke, a line is one screen pixel wide.
+  const margin = Math.max(node.type === 'LINE' ? 1 : 0, paintedStrokeOutset(node))
+  return x >= -margin && x <= node.width + margin && y >= -margin && y <= node.height + margin
+}
+
 /** Rules out the common case, an unrotated leaf away from the point, without mapping the point. */
 function isPlainMiss(node: SceneNode, point: LocalPoint): boolean {
-  const x = point.x - node.x
-  const y = point.y - node.y
-  const outside = x < 0 || x > node.width || y < 0 || y > node.height
-  return outside && node.rotation === 0 && node.childIds.length === 0
+  const isPlain = node.rotation === 0 && node.childIds.length === 0
+  return isPlain && !isOnBoxOrStroke(node, { x: point.x - node.x, y: point.y - node.y })
 }
 
 export function hasVisiblePaint(node: SceneNode): boolean {
@@ -48,15 +54,10 @@ function hitContainer(
   deep: boolean,
 ): SceneNode | null {
   const inside = containsPoint(container, point)
-  if (container.type === 'GROUP') {
-    if (!inside) return null
-    const isEntered = deep && !container.locked
-    return (isEntered ? hitChild(graph, container, point, deep) : null) ?? container
-  }
-  const atomic = !deep && HIT_ATOMIC_TYPES.has(container.type)
-  if (atomic && !inside) return null
+  const isWhole = container.locked || (!deep && HIT_ATOMIC_TYPES.has(container.type))
   const hit = hitChild(graph, container, point, deep)
-  if (hit && (atomic || container.locked)) return container
+  if (hit && isWhole) return container
+  if (container.type === 'GROUP') return hit ?? (inside ? container : null)
   const isHitItself = inside && hasVisiblePaint(container)
   return isHitItself && (!hit || hit.locked) ? container : hit
 }
@@ -89,7 +90,7 @@ function hitNode(
   deep: boolean,
 ): SceneNode | null {
   if (HIT_CONTAINER_TYPES.has(node.type)) return hitContainer(graph, node, point, deep)
-  return containsPoint(node, point) ? node : null
+  return isOnBoxOrStroke(node, point) ? node : null
 }
 
 /**

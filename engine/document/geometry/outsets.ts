@@ -29,6 +29,11 @@ export function strokeOutset(strokes: readonly NodeStroke[] = []): number {
   return outset
 }
 
+/** The outset of the strokes as they are drawn: those of a line are centered on it. */
+export function paintedStrokeOutset({ type, strokes }: SceneNode): number {
+  return strokeOutset(type === 'LINE' ? strokes.map((it) => ({ ...it, align: 'CENTER' })) : strokes)
+}
+
 export function effectOutsets(effects: readonly NodeEffect[] = []): Outsets {
   const outsets = { left: 0, right: 0, top: 0, bottom: 0 }
   for (const { type, visible, radius, spread, offset } of effects) {

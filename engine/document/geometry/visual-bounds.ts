@@ -14,7 +14,7 @@ import {
   unionBounds,
 } from './bounds'
 import { absoluteTransform, nodeLocalMatrix } from './node-transform'
-import { effectOutsets, strokeOutset, textDecorationOutset } from './outsets'
+import { effectOutsets, paintedStrokeOutset, textDecorationOutset } from './outsets'
 import { geometryPathBounds } from './path-bounds'
 
 type NodeGetter = NodeLookup['getNode']
@@ -27,12 +27,7 @@ interface BoundsSource {
 }
 
 function withOutsets(node: SceneNode, bounds: Bounds): Bounds {
-  // A line has no inside: its strokes are drawn centered whatever their alignment.
-  const stroke = strokeOutset(
-    node.type === 'LINE'
-      ? node.strokes.map((line) => ({ ...line, align: 'CENTER' }))
-      : node.strokes,
-  )
+  const stroke = paintedStrokeOutset(node)
   const { left, right, top, bottom } = effectOutsets(node.effects)
   return {
     minX: bounds.minX - stroke - left,
