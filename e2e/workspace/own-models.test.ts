@@ -43,6 +43,8 @@ test("a new model generates a project's images and revises one", async () => {
   expect(new Set(prompts()).size).toBe(4)
 
   await button('预览图 4 · V1').click()
+  await button('下载').click()
+  await text('图片已保存。')
   await button('修改图片').click()
   await page.getByPlaceholder('描述这张图片需要修改的内容').fill('标题改成“柿子熟了”')
   await page.keyboard.press('Enter')
