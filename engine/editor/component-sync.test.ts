@@ -362,3 +362,27 @@ test('components that contain each other do not grow', async () => {
   expect(new Set(counts).size).toBe(1)
   expect(counts[0]).toBeLessThan(100)
 })
+
+test.each(['the instance', 'the component around it'])(
+  "switching the variant in %s keeps the user's text and badge",
+  async (place) => {
+    const { editor, graph, card, cards } = cardFixture()
+    const find = (root: SceneNode, name: string) =>
+      graph.flattenTree(root.id).find(({ node }) => node.name === name)!.node
+    const button = find(cards[0]!, 'Small')
+    editor.updateNodeWithUndo(find(button, 'label').id, { text: 'Buy' })
+    editor.createShape('STAR', 0, 0, 9, 9, button.id, 'new')
+    await syncDone()
+    const before = documentState(graph)
+    const switched = place === 'the instance' ? button : find(card, 'Small')
+    editor.switchInstanceVariant(switched.id, 'Size', 'Large')
+    await syncDone()
+    expect([button.width, find(button, 'label').text]).toEqual([160, 'Buy'])
+    expect(graph.getChildren(button.id).map(({ type }) => type)).toEqual([
+      ...['FRAME', 'ELLIPSE', 'INSTANCE', 'STAR'],
+    ])
+    editor.undoAction()
+    await syncDone()
+    expect(documentState(graph)).toEqual(withLayoutTolerance(before))
+  },
+)

@@ -1,12 +1,13 @@
 import { overrideKeyOf } from '../records/component-fields'
 import type { NodeId } from '../records/node-id'
-import { keysOf, valuesEqual } from '../records/plain-data'
-import type { NodeChanges, SceneNode } from '../records/scene-node'
+import { keysOf, pickKeys, valuesEqual } from '../records/plain-data'
+import type { NodeChanges, NodeLookup, SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
-import { copiesByOriginal, isCopyOf, originalIdOf } from './instance-links'
+import { contentFieldsOf } from './inherited-fields'
+import { copiesByOriginal, isCopyOf, originalIdOf, ownerOf } from './instance-links'
 import { instanceCopyFields } from './instances'
-import { ownFieldKey, removalKeyOf } from './own-edits'
-import { childrenOf, descendantsOf, subtreeNodes } from './traversal'
+import { ownFieldKey, removalKeyOf, setOverrides } from './own-edits'
+import { childrenOf, closestNode, descendantsOf, subtreeNodes } from './traversal'
 import { reorderChild, reparentNode } from './tree-edits'
 
 // The structure of an instance comes from its component, except for what the user added, moved or
@@ -20,6 +21,8 @@ export interface ContentSync {
   changed: Map<NodeId, NodeChanges>
   /** The copies by original, once the children of a node didn't match. */
   copies?: Map<NodeId, SceneNode>
+  /** Those of the copies whose originals are gone. */
+  orphans?: Map<NodeId, SceneNode>
 }
 
 export interface CopyPair {
@@ -42,7 +45,7 @@ export function arrangeChildren(
     originals.every((it, index) => isCopyOf(graph, instance, it, children[index]!))
   if (isMatching) return originals.map((it, index) => ({ original: it, copy: children[index]! }))
 
-  sync.copies ??= copiesByOriginal(graph, instance)
+  if (!sync.copies) findCopies(sync)
   const pairs: CopyPair[] = []
   const placedIds: NodeId[] = []
   const oldIds = new Set(parent.childIds)
@@ -64,7 +67,7 @@ export function arrangeChildren(
     parent,
     hasOwnOrder
       ? insertNewChildren(parent.childIds, placedIds, oldIds)
-      : mergeAddedChildren(parent.childIds, placedIds, oldIds),
+      : mergeAddedChildren(sync, parent.childIds, placedIds, oldIds),
   )
   return pairs
 }
@@ -81,8 +84,52 @@ function pairOf(sync: ContentSync, original: SceneNode, parent: SceneNode): Copy
   if (!graph.getNode(id)) fields.id = id
   const copy = graph.createNode(fields.type, parent.id, fields)
   markChildrenChanged(sync, parent)
+  takeEditsOfOrphan(sync, copy)
   copies?.set(original.id, copy)
   return { original, copy, isNew: true }
+}
+
+function findCopies(sync: ContentSync): void {
+  const { graph, component, instance } = sync
+  const originalIds = new Set(descendantsOf(graph, component.id).map(({ id }) => id))
+  sync.copies = copiesByOriginal(graph, instance)
+  sync.orphans = new Map()
+  for (const [originalId, copy] of sync.copies)
+    if (!originalIds.has(originalId)) sync.orphans.set(copy.id, copy)
+}
+
+/** Identifies a layer by its name, in whichever variant of a component. */
+function layerKeyOf(graph: NodeLookup, copy: SceneNode): string {
+  const isInstance = ({ id, type }: SceneNode) => type === 'INSTANCE' && id !== copy.id
+  return `${closestNode(graph, copy.id, isInstance)?.id} ${copy.type} ${copy.name}`
+}
+
+/**
+ * Gives a new copy what the user changed in the layer that it replaces, as after switching the
+ * variant. Its place and size stay those of the component.
+ */
+function takeEditsOfOrphan({ graph, instance, orphans, changed }: ContentSync, copy: SceneNode) {
+  if (!orphans?.size) return
+  const key = layerKeyOf(graph, copy)
+  const orphan = [...orphans.values()].find((it) => layerKeyOf(graph, it) === key)
+  if (!orphan) return
+  const fields = contentFieldsOf(graph, orphan).filter((field) =>
+    Object.hasOwn(instance.overrides, overrideKeyOf(orphan.id, field)),
+  )
+  if (fields.length === 0) return
+  const values = pickKeys(orphan, fields)
+  Object.assign(copy, values)
+  changed.set(copy.id, values)
+  setOverrides(
+    graph,
+    instance,
+    Object.fromEntries(
+      fields.map((field) => [
+        overrideKeyOf(copy.id, field),
+        instance.overrides[overrideKeyOf(orphan.id, field)],
+      ]),
+    ),
+  )
 }
 
 /** The copies of what is in an original whose own copy the user deleted, as by ungrouping it. */
@@ -129,22 +176,29 @@ function setChildOrder(sync: ContentSync, parent: SceneNode, order: NodeId[]): v
  * was above, or at the top.
  */
 function mergeAddedChildren(
+  { orphans }: ContentSync,
   childIds: readonly NodeId[],
   placedIds: readonly NodeId[],
   oldIds: ReadonlySet<NodeId>,
 ): NodeId[] {
   const placed = new Set(placedIds)
-  const top = childIds.findLastIndex((id) => placed.has(id) && oldIds.has(id))
-  const addedAbove = new Map<NodeId | null, NodeId[]>()
-  let below: NodeId | null = null
+  const isOrphan = (id: NodeId) => orphans?.has(id) ?? false
+  const copyIds = childIds.filter((id) => oldIds.has(id) && (placed.has(id) || isOrphan(id)))
+  const top = childIds.indexOf(copyIds.at(-1) ?? '')
+  const addedAbove = new Map<NodeId | undefined, NodeId[]>()
+  let below: NodeId | undefined
   for (const id of childIds.slice(0, Math.max(0, top))) {
     if (placed.has(id)) below = id
+    // What replaces an orphan is likely at the same height.
+    else if (isOrphan(id)) below = placedIds[copyIds.indexOf(id)] ?? placedIds.at(-1)
     else addedAbove.set(below, [...(addedAbove.get(below) ?? []), id])
   }
+  const isAdded = (id: NodeId) => !placed.has(id) && !isOrphan(id)
   return [
-    ...(addedAbove.get(null) ?? []),
+    ...childIds.filter(isOrphan),
+    ...(addedAbove.get(undefined) ?? []),
     ...placedIds.flatMap((id) => [id, ...(addedAbove.get(id) ?? [])]),
-    ...childIds.slice(top + 1).filter((id) => !placed.has(id)),
+    ...childIds.slice(top + 1).filter(isAdded),
   ]
 }
 
@@ -162,27 +216,33 @@ function insertNewChildren(
 
 /** Deletes the copies whose originals are gone. What the user put into them moves out first. */
 export function removeOrphans(sync: ContentSync): void {
-  const { graph, component, copies } = sync
-  if (!copies) return
-  const originalIds = new Set(descendantsOf(graph, component.id).map(({ id }) => id))
-  const isKept = (node: SceneNode) => {
-    const originalId = originalIdOf(graph, sync.instance, node)
-    return !originalId || originalIds.has(originalId)
+  const { graph, instance, orphans } = sync
+  if (!orphans?.size) return
+  const isCopyOfOrphan = (node: SceneNode) => {
+    const owner = ownerOf(graph, node)
+    // A swapped instance owns its content.
+    return owner === instance
+      ? orphans.has(node.id)
+      : owner !== undefined && originalIdOf(graph, owner, node) !== null
   }
   function keepContent(parent: SceneNode, orphan: SceneNode): void {
     for (const child of childrenOf(graph, parent.id)) {
-      if (isKept(child)) moveOut(sync, child, orphan)
-      else keepContent(child, orphan)
+      if (isCopyOfOrphan(child)) keepContent(child, orphan)
+      else moveOut(sync, child, orphan)
     }
   }
-  for (const [originalId, copy] of copies) {
-    if (originalIds.has(originalId) || !graph.getNode(copy.id)) continue
-    keepContent(copy, copy)
-    for (const node of subtreeNodes(graph, [copy.id]))
+  for (const orphan of orphans.values()) {
+    if (!graph.getNode(orphan.id)) continue
+    keepContent(orphan, orphan)
+    for (const node of subtreeNodes(graph, [orphan.id]))
       graph.emitter.emit('node:derivedWillUpdate', node, keysOf(node))
-    keepChildren(sync, graph.getNode(copy.parentId ?? ''))
-    graph.deleteNode(copy.id)
+    keepChildren(sync, graph.getNode(orphan.parentId ?? ''))
+    graph.deleteNode(orphan.id)
   }
+  const staleKeys = Object.keys(instance.overrides).filter((key) =>
+    orphans.has(key.slice(0, Math.max(0, key.lastIndexOf(':')))),
+  )
+  setOverrides(graph, instance, Object.fromEntries(staleKeys.map((key) => [key, undefined])))
 }
 
 /** Moves the node in front of `orphan`, without moving it on the page. */

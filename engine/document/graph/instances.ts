@@ -1,15 +1,15 @@
 import { overrideKeyOf } from '../records/component-fields'
 import { type CopyMode, copyNodeFields } from '../records/copy-node'
 import type { NodeId } from '../records/node-id'
-import { definedEntries, keysOf, pickKeys, valuesEqual } from '../records/plain-data'
+import { definedEntries } from '../records/plain-data'
 import type { NodeFields, SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
 import { INSTANCE_FIELDS, inheritedValue } from './inherited-fields'
 import { unindexInstance } from './instance-index'
-import { followsComponent, mainComponentOf, originalIdOf, ownerOf } from './instance-links'
-import { recordFieldEdits, removalKeyOf, replaceOverrides, setOverrides } from './own-edits'
+import { followsComponent, originalIdOf, ownerOf } from './instance-links'
+import { recordFieldEdits, removalKeyOf, setOverrides } from './own-edits'
 import { releaseContent } from './release-copies'
-import { copyFieldValues, copyInstanceSyncedFields, INSTANCE_SYNCED_FIELDS } from './synced-fields'
+import { copyInstanceSyncedFields } from './synced-fields'
 import { childrenOf, existingNodes, isDescendant } from './traversal'
 
 // An instance inside its own component would copy itself without end, so that is always rejected.
@@ -76,45 +76,6 @@ export function getMainComponent(graph: GraphCore, id: NodeId): SceneNode | unde
 
 export function getInstances(graph: GraphCore, componentId: NodeId): SceneNode[] {
   return existingNodes(graph, graph.instanceIndex.get(componentId) ?? [])
-}
-
-export function swapInstanceComponent(
-  graph: GraphCore,
-  instanceId: NodeId,
-  componentId: NodeId,
-): void {
-  const instance = graph.getNode(instanceId)
-  const component = graph.getNode(componentId)
-  if (instance?.type !== 'INSTANCE' || component?.type !== 'COMPONENT') return
-  if (isDescendant(graph, instanceId, componentId)) return
-  const previous = mainComponentOf(graph, instance)
-  const ownFields = INSTANCE_SYNCED_FIELDS.filter((field) =>
-    followsComponent(graph, instance)
-      ? field in instance.overrides
-      : previous && !valuesEqual(previous[field], instance[field]),
-  )
-  const fields = INSTANCE_SYNCED_FIELDS.filter((field) => !ownFields.includes(field))
-  const changes = { componentId, ...copyFieldValues(component, fields) }
-  const hasOwnName = previous !== undefined && previous.name !== instance.name
-  if (!hasOwnName) changes.name = component.name
-
-  const owner = ownerOf(graph, instance)
-  const originalId = owner && originalIdOf(graph, owner, instance)
-  if (originalId)
-    setOverrides(graph, owner, {
-      [overrideKeyOf(instanceId, 'componentId')]: componentId,
-      [overrideKeyOf(instanceId, 'sourceComponentId')]: originalId,
-    })
-  for (const childId of instance.childIds) graph.deleteNode(childId)
-  graph.updateNode(instanceId, changes)
-  // The overrides of the old content go with it.
-  const ownKeys = keysOf(instance.overrides).filter((key) => !key.includes(':'))
-  replaceOverrides(graph, instance, {
-    ...pickKeys(instance.overrides, ownKeys),
-    ...Object.fromEntries(ownFields.map((field) => [field, true])),
-    ...(hasOwnName && { name: true }),
-  })
-  copyChildrenInto(graph, componentId, instanceId)
 }
 
 /** Makes the instance a FRAME that nothing updates any more; instances inside it live on. */

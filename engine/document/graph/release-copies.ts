@@ -24,13 +24,13 @@ export function recordMove(
   oldOwner: SceneNode | undefined,
   oldParent: SceneNode | undefined,
 ): void {
-  if (oldOwner && oldOwner !== ownerOf(graph, node)) {
+  const parent = parentOf(node, graph)
+  if (oldOwner && oldParent !== parent && oldOwner !== ownerOf(graph, node)) {
     recordRemoval(graph, oldOwner, node)
     releaseFromInstance(graph, node, oldOwner.overrides)
   }
   recordPlacement(graph, node)
-  for (const parent of [oldParent, parentOf(node, graph)])
-    if (parent) recordChildOrder(graph, parent)
+  for (const changed of [oldParent, parent]) if (changed) recordChildOrder(graph, changed)
 }
 
 /** `formerOverrides` are those of the instance that owned the node. */

@@ -26,6 +26,7 @@ import type { GraphCore } from './graph-core'
 import * as instances from './instances'
 import { type NodeEventHandlers, type NodeEvents, subscribeToNodeEvents } from './node-events'
 import { asColor, asNumber, resolveVariable, resolveVariableForNode } from './resolve-variable'
+import { swapInstanceComponent } from './swap-component'
 import { type SyncedChanges, type SyncOptions, syncInstances } from './sync-instances'
 import {
   childrenOf,
@@ -387,7 +388,7 @@ export class SceneGraph implements GraphCore {
   }
 
   swapInstanceComponent(instanceId: NodeId, componentId: NodeId): void {
-    instances.swapInstanceComponent(this, instanceId, componentId)
+    swapInstanceComponent(this, instanceId, componentId)
   }
 
   /** Emits no update events; the caller invalidates renderer caches from the result. */

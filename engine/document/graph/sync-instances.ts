@@ -41,7 +41,7 @@ export function syncInstances(
 ): SyncedChanges {
   const changed: SyncedChanges = new Map()
   for (const instance of getInstances(graph, componentId))
-    syncInstance(graph, instance, options, changed)
+    if (!isUnfilled(instance)) syncInstance(graph, instance, options, changed)
   return changed
 }
 
@@ -53,11 +53,14 @@ export function syncInstance(
   changed: SyncedChanges = new Map(),
 ): SyncedChanges {
   const component = graph.getNode(instance.componentId ?? '')
-  if (component?.type !== 'COMPONENT' || isUnfilled(instance)) return changed
-  if (containsItself(graph, instance, component)) return changed
-  const sync: InstanceSync = { ...options, graph, component, instance, changed }
-  const isStale = isChanged(sync, component, instance)
-  const isResized = isStale && inheritInstanceFields(sync)
+  if (component?.type !== 'COMPONENT' || containsItself(graph, instance, component)) return changed
+  return deriveContent({ ...options, graph, component, instance, changed })
+}
+
+/** Like `syncInstance`, but also for an instance in a component that its own component contains. */
+export function deriveContent(sync: InstanceSync): SyncedChanges {
+  const { component, instance, changed } = sync
+  const isResized = isChanged(sync, component, instance) && inheritInstanceFields(sync)
   syncChildren(sync, component, instance, isResized)
   removeOrphans(sync)
   return changed

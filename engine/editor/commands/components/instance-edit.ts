@@ -1,3 +1,4 @@
+import { moveToSlots } from '../../../document/graph/child-slots'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { type SubtreeSnapshot, snapshotSubtree } from '../../../document/graph/subtree-snapshot'
 import { copyFieldValues } from '../../../document/graph/synced-fields'
@@ -35,7 +36,6 @@ export function editInstanceWithUndo(
   context.requestRender()
 }
 
-/** A swap replaces all children of a node, so recreated nodes need no reordering. */
 function applyDifference(graph: SceneGraph, from: SubtreeSnapshot, to: SubtreeSnapshot): void {
   for (const id of from.keys()) if (!to.has(id)) graph.deleteNode(id)
   for (const record of to.values()) {
@@ -44,6 +44,8 @@ function applyDifference(graph: SceneGraph, from: SubtreeSnapshot, to: SubtreeSn
     else if (record.parentId && graph.getNode(record.parentId))
       graph.createNode(record.type, record.parentId, copyNode(record))
   }
+  for (const { id: parentId, childIds } of to.values())
+    moveToSlots(graph, new Map(childIds.map((id, index) => [id, { parentId, index }])))
 }
 
 function updateChangedFields(graph: SceneGraph, from: SceneNode, to: SceneNode): void {

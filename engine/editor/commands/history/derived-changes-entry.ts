@@ -70,10 +70,10 @@ function currentOverrides(graph: SceneGraph, ids: Iterable<NodeId>): OverridesBy
 
 /** Gives nodes back what a sync or layout overwrote, and removes what a sync added. */
 function revert(graph: SceneGraph, { overwritten, copyIds }: DerivedChanges): void {
-  for (const id of overwritten.keys()) restoreDeleted(graph, id, overwritten)
-  for (const [id, { childIds = [] }] of overwritten) restoreChildren(graph, id, childIds)
-  for (const id of copyIds) graph.deleteNode(id)
   graph.preserveSourceMetadataDuring(() => {
+    for (const id of overwritten.keys()) restoreDeleted(graph, id, overwritten)
+    for (const [id, { childIds = [] }] of overwritten) restoreChildren(graph, id, childIds)
+    for (const id of copyIds) graph.deleteNode(id)
     for (const node of existingNodes(graph, overwritten.keys()))
       restoreValues(graph, node, overwritten.get(node.id)!)
   })
