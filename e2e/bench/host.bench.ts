@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { PNG } from 'pngjs'
 import type { LocalService } from '../../local-service/start-local-service'
-import { connectToPage, launchApplication } from '../support/launch-application'
+import { connectToPage, launchApplication, waitForFirstPage } from '../support/launch-application'
 import { launchWithService } from '../support/launch-with-service'
 import { openBareBrowser, startStaticPage } from './bare-browser'
 import { compare } from './compare'
@@ -70,6 +70,7 @@ async function runNpmStart() {
     },
   })
   const { page } = await connectToPage(npm, ATTACH_DELAY_MS)
+  await waitForFirstPage(page)
   return {
     page,
     async close() {

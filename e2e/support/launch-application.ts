@@ -139,13 +139,17 @@ async function open(process: ChildProcess, options: LaunchOptions): Promise<Runn
     const browserSession = await browser.newBrowserCDPSession()
     await browserSession.send('Browser.setDownloadBehavior', { behavior: 'default' })
     await setViewport(page, options)
-    // The window starts with a blank page.
-    await page.waitForURL(/^http:(?!.*\/blank$)/, { timeout: START_TIMEOUT_MS })
+    await waitForFirstPage(page)
     return { process, browser, page }
   } catch (error) {
     process.kill('SIGKILL')
     throw error
   }
+}
+
+/** The window starts with a blank page. */
+export function waitForFirstPage(page: Page): Promise<void> {
+  return page.waitForURL(/^http:(?!.*\/blank$)/, { timeout: START_TIMEOUT_MS })
 }
 
 /** Attaches Playwright to the browser whose DevTools URL the process prints. */
