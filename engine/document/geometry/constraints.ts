@@ -11,11 +11,13 @@ function constrainAxis(
   newLength: number,
 ): [position: number, size: number] {
   const growth = newLength - oldLength
+  // A straight path has no height or no width to scale.
+  const resized = (length: number) => (size === 0 ? 0 : Math.max(MIN_SIZE, length))
   if (constraint === 'MAX') return [position + growth, size]
   if (constraint === 'CENTER') return [position + growth / 2, size]
-  if (constraint === 'STRETCH') return [position, Math.max(MIN_SIZE, size + growth)]
+  if (constraint === 'STRETCH') return [position, resized(size + growth)]
   if (constraint === 'SCALE' && oldLength > 0) {
-    return [(position * newLength) / oldLength, Math.max(MIN_SIZE, (size * newLength) / oldLength)]
+    return [(position * newLength) / oldLength, resized((size * newLength) / oldLength)]
   }
   return [position, size]
 }

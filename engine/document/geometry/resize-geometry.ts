@@ -1,12 +1,13 @@
 import { copyGeometryPaths, scaleGeometryPaths } from '../records/geometry-path'
 import type { BoundsRect } from '../records/point'
 import type { SceneNode, SceneNodeType } from '../records/scene-node'
-import { copyVectorNetwork, scaleVectorNetwork } from '../records/vector-network'
+import { copyVectorNetwork, scaleFactor, scaleVectorNetwork } from '../records/vector-network'
 import { isShapedByFields } from './stale-outlines'
 
-/** All that a resize changes on a node. */
+/** All that a resize changes on a node. The flip and rotation are there only for a line. */
 export type DescendantGeometry = BoundsRect &
-  Pick<SceneNode, 'vectorNetwork' | 'fillGeometry' | 'strokeGeometry'>
+  Pick<SceneNode, 'vectorNetwork' | 'fillGeometry' | 'strokeGeometry'> &
+  Partial<Pick<SceneNode, 'flipX' | 'rotation'>>
 
 /** A box, with the outlines only when they change. */
 export type GeometryChanges = BoundsRect & Partial<DescendantGeometry>
@@ -20,6 +21,7 @@ export function snapshotGeometry(node: SceneNode): DescendantGeometry {
     vectorNetwork: node.vectorNetwork && copyVectorNetwork(node.vectorNetwork),
     fillGeometry: copyGeometryPaths(node.fillGeometry),
     strokeGeometry: copyGeometryPaths(node.strokeGeometry),
+    ...(node.type === 'LINE' && { flipX: node.flipX, rotation: node.rotation }),
   }
 }
 
@@ -38,9 +40,8 @@ export function resizeGeometry(
     box.height,
   )
   if (network) changes.vectorNetwork = network
-  if (before.width <= 0 || before.height <= 0) return changes
-  const sx = box.width / before.width
-  const sy = box.height / before.height
+  const sx = scaleFactor(before.width, box.width)
+  const sy = scaleFactor(before.height, box.height)
   if (sx === 1 && sy === 1) return changes
   for (const field of ['fillGeometry', 'strokeGeometry'] as const) {
     if (before[field].length === 0) continue

@@ -120,6 +120,11 @@ export function transformVectorNetwork(
   }
 }
 
+/** The factor that scales one length to another. Nothing scales a length of 0. */
+export function scaleFactor(oldLength: number, newLength: number): number {
+  return oldLength > 0 ? newLength / oldLength : 1
+}
+
 /** The network scaled from one size to another, or null when there is nothing to scale. */
 export function scaleVectorNetwork(
   network: VectorNetwork | null | undefined,
@@ -128,9 +133,8 @@ export function scaleVectorNetwork(
   newWidth: number,
   newHeight: number,
 ): VectorNetwork | null {
-  if (!network || oldWidth <= 0 || oldHeight <= 0) return null
-  const sx = newWidth / oldWidth
-  const sy = newHeight / oldHeight
-  if (sx === 1 && sy === 1) return null
+  const sx = scaleFactor(oldWidth, newWidth)
+  const sy = scaleFactor(oldHeight, newHeight)
+  if (!network || (sx === 1 && sy === 1)) return null
   return transformVectorNetwork([sx, 0, 0, 0, sy, 0], network)
 }

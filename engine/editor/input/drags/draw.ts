@@ -54,8 +54,8 @@ export function updateDrawSize(
 ): void {
   let dx = page.x - start.x
   let dy = page.y - start.y
-  const isStraightLine = editor.graph.getNode(nodeId)?.type === 'LINE' && dx * dy === 0
-  if (shiftKey && !isStraightLine) {
+  const isLine = editor.graph.getNode(nodeId)?.type === 'LINE'
+  if (shiftKey && !(isLine && dx * dy === 0)) {
     const side = Math.max(Math.abs(dx), Math.abs(dy))
     dx = dx < 0 ? -side : side
     dy = dy < 0 ? -side : side
@@ -65,6 +65,8 @@ export function updateDrawSize(
     y: start.y + Math.min(dy, 0),
     width: Math.abs(dx),
     height: Math.abs(dy),
+    // A line runs from the top left of its box to the bottom right.
+    ...(isLine && { flipY: dx * dy < 0 }),
   })
 }
 

@@ -5,11 +5,20 @@ import {
   isUpright,
   nodeLocalMatrix,
 } from '../../../document/geometry/node-transform'
+import { normalizeDegrees } from '../../../document/geometry/rotation'
 import type { BoundsRect, Point, Size } from '../../../document/records/point'
 import type { NodePlacement } from '../../../document/records/scene-node'
 import { HANDLE_DIRECTIONS } from '../handles/hit-test-handles'
 
 const MIN_SIZE = 1
+
+/** The box's size after dragging a handle. A length is negative past the opposite handle. */
+function signedSize(direction: Point, before: Size, delta: Point): Size {
+  return {
+    width: before.width + direction.x * delta.x,
+    height: before.height + direction.y * delta.y,
+  }
+}
 
 /**
  * The box after dragging a handle by `delta`, given in the node's own axes. The opposite handle
@@ -20,17 +29,14 @@ export function resizeRect(
   before: NodePlacement,
   delta: Point,
   lockAspect: boolean,
+  minSize = MIN_SIZE,
 ): BoundsRect {
   const direction = HANDLE_DIRECTIONS[handle]
-  // A length is negative once the handle has passed the opposite one.
-  const free = {
-    width: before.width + direction.x * delta.x,
-    height: before.height + direction.y * delta.y,
-  }
+  const free = signedSize(direction, before, delta)
   const signed =
     lockAspect && hasArea(before) ? lockAspectRect(free, before, direction, delta) : free
-  const width = Math.round(Math.max(MIN_SIZE, Math.abs(signed.width)))
-  const height = Math.round(Math.max(MIN_SIZE, Math.abs(signed.height)))
+  const width = Math.round(Math.max(Math.min(minSize, before.width), Math.abs(signed.width)))
+  const height = Math.round(Math.max(Math.min(minSize, before.height), Math.abs(signed.height)))
 
   if (isUpright(before)) {
     return {
@@ -46,6 +52,31 @@ export function resizeRect(
     y: spanStart(direction.y, before.height, withSignOf(signed.height, height)) + height / 2,
   })
   return { x: center.x - width / 2, y: center.y - height / 2, width, height }
+}
+
+/** A line's box after dragging a handle, with the flip and rotation that keep its ends in place. */
+export function resizeLine(
+  handle: HandleName,
+  before: NodePlacement,
+  delta: Point,
+  lockAspect: boolean,
+): BoundsRect & Pick<NodePlacement, 'flipX' | 'rotation'> {
+  const end = lineHandle(handle, before)
+  const { width, height } = signedSize(HANDLE_DIRECTIONS[end], before, delta)
+  const isMirrored = width * height < 0
+  return {
+    ...resizeRect(end, before, delta, lockAspect, 0),
+    flipX: before.flipX !== isMirrored,
+    // The flip applies after the rotation, whose direction it reverses.
+    rotation: isMirrored ? normalizeDegrees(-before.rotation) : before.rotation,
+  }
+}
+
+/** At each end of a straight line two handles coincide, but the line runs from nw to se. */
+function lineHandle(handle: HandleName, { width, height }: Size): HandleName {
+  if (hasArea({ width, height })) return handle
+  const { x, y } = HANDLE_DIRECTIONS[handle]
+  return (height === 0 ? x : y) < 0 ? 'nw' : 'se'
 }
 
 /**

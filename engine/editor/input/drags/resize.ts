@@ -17,7 +17,7 @@ import type { Editor } from '../../create-editor'
 import { handleZoom, hitTestResizeHandle } from '../handles/hit-test-handles'
 import type { PointerSample } from '../pointer-sample'
 import { isEditable, singleSelectedNode } from '../tool-context'
-import { resizeRect } from './resize-rect'
+import { resizeLine, resizeRect } from './resize-rect'
 
 export interface ResizeDrag {
   type: 'resize'
@@ -70,7 +70,15 @@ function computeResizePreview(
   if (!node) return null
   const delta = pageDeltaToLocal(node, graph, { x: page.x - start.x, y: page.y - start.y })
   const { rotation, flipX, flipY } = node
-  const rect = resizeRect(handle, { ...origGeometry, rotation, flipX, flipY }, delta, shiftKey)
+  const before = { rotation, flipX, flipY, ...origGeometry }
+  if (node.type === 'LINE') {
+    const line = resizeLine(handle, before, delta, shiftKey)
+    return line.width > 0 || line.height > 0 ? { ...origGeometry, ...line } : null
+  }
+  // A straight path has no height or no width to scale.
+  if (before.width === 0) delta.x = 0
+  if (before.height === 0) delta.y = 0
+  const rect = resizeRect(handle, before, delta, shiftKey)
   // At the original size `resizeGeometry` returns no outlines, so the original ones must replace
   // the scaled preview.
   return { ...origGeometry, ...resizeGeometry(node.type, origGeometry, rect) }
@@ -81,7 +89,7 @@ function previewChildConstraints(
   { nodeId, origGeometry, origChildren }: ResizeDrag,
   rect: BoundsRect,
 ): void {
-  if (!origChildren || origGeometry.width <= 0 || origGeometry.height <= 0) return
+  if (!origChildren) return
   for (const [id, changes] of applyConstraintResize(
     graph,
     nodeId,

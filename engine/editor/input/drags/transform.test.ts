@@ -187,6 +187,51 @@ test.each([
   expect(cursorAt(60, 40)).toBe('')
 })
 
+test.each<[string, to: XY, end: XY]>([
+  ['up to the right', [200, 40], [150, 160]],
+  ['past its other end', [200, 140], [60, 130]],
+  ['past its other end, on the other side', [40, 160], [150, 130]],
+  ['from a horizontal line', [200, 100], [230, 140]],
+  ['to a horizontal line', [200, 140], [220, 100]],
+  ['from a vertical line', [100, 40], [60, 30]],
+])('the ends of a line are where the pointer put them: %s', async (_case, to, end) => {
+  const { mouse, editor, graph, node } = await createInputFixture([])
+  const ends = () => {
+    const { nw, se } = nodeHandlePoints(node(editor.getSelectedNode()!.id), graph)
+    return [xy(nw), xy(se)].sort(([ax, ay], [bx, by]) => ax - bx || ay - by)
+  }
+  const expected = (...points: XY[]) => points.sort(([ax, ay], [bx, by]) => ax - bx || ay - by)
+  editor.setTool('LINE')
+  mouse.drag([100, 100], to)
+  expect(ends()).toEqual(expected([100, 100], to))
+  mouse.drag(to, end)
+  expect(ends()).toEqual(expected([100, 100], end))
+  mouse.drag([100, 100], [130, 180])
+  expect(ends()).toEqual(expected([130, 180], end))
+  editor.undoAction()
+  editor.undoAction()
+  expect(ends()).toEqual(expected([100, 100], to))
+})
+
+test('a straight path is resized along itself, and moved by its middle', async () => {
+  const point = (x: number) => ({ x, y: 0 })
+  const { mouse, editor, node } = await createInputFixture([
+    box('path', 100, 100, 100, 0, {
+      type: 'VECTOR',
+      vectorNetwork: { vertices: [point(0), point(100)], segments: [], regions: [] },
+    }),
+  ])
+  editor.select(['path'])
+  mouse.drag([200, 100], [250, 130])
+  expect(node('path')).toMatchObject({
+    width: 150,
+    height: 0,
+    vectorNetwork: { vertices: [point(0), point(150)] },
+  })
+  mouse.drag([175, 100], [175, 120])
+  expect(node('path')).toMatchObject({ y: 120, width: 150, height: 0 })
+})
+
 test.each([
   { tool: 'ELLIPSE', to: [40, 80], node: { x: 40, y: 80, width: 60, height: 20 } },
   { tool: 'FRAME', to: [130, 20], shiftKey: true, node: { x: 100, y: 20, width: 80, height: 80 } },

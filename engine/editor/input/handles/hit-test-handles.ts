@@ -53,6 +53,9 @@ export function hitTestResizeHandle(
     : HANDLE_HIT_RADIUS
   return (
     HANDLES.find((handle) => {
+      const direction = HANDLE_DIRECTIONS[handle]
+      // The edge handles in the middle of a straight line would leave no place to move it by.
+      if ((direction.x === 0 && height === 0) || (direction.y === 0 && width === 0)) return false
       const { x, y } = offsetFromHandle(local, node, handle)
       return Math.hypot(x, y) * zoom <= radius
     }) ?? null
