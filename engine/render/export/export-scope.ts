@@ -1,3 +1,4 @@
+import { mainComponentOf } from '../../document/graph/instance-links'
 import type { SceneGraph } from '../../document/graph/scene-graph'
 import { ancestorsOf, pageOf, subtreeNodes } from '../../document/graph/traversal'
 import type { NodeId } from '../../document/records/node-id'
@@ -62,24 +63,9 @@ function addWithAncestors(graph: SceneGraph, ids: Set<NodeId>, id: NodeId): void
 function withMainComponents(graph: SceneGraph, ids: Set<NodeId>): Set<NodeId> {
   // Iterating a set also visits what is added meanwhile, such as instances inside a component.
   for (const id of ids) {
-    const mainId = mainComponentOf(graph, id)
-    if (mainId && !ids.has(mainId)) addWithAncestors(graph, ids, mainId)
+    const node = graph.getNode(id)
+    const main = node && mainComponentOf(graph, node)
+    if (main && !ids.has(main.id)) addWithAncestors(graph, ids, main.id)
   }
   return ids
-}
-
-/** An instance's main component, through instances of instances. Null for a non-instance. */
-function mainComponentOf(graph: SceneGraph, id: NodeId): NodeId | null {
-  const componentOf = (nodeId: NodeId) => {
-    const node = graph.getNode(nodeId)
-    return node?.type === 'INSTANCE' ? node.componentId : null
-  }
-  const visited = new Set([id])
-  let main: NodeId | null = null
-  for (let next = componentOf(id); next; next = componentOf(next)) {
-    if (visited.has(next)) return componentOf(id)
-    visited.add(next)
-    main = next
-  }
-  return main
 }
