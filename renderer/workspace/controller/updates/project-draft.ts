@@ -47,7 +47,7 @@ export function storeOpenDraft(
     revision: state.revision,
     annotations: state.annotations,
     revisionDrafts: state.revisionDrafts,
-    promptDrafts: editedPrompts(state.promptDrafts, state.appliedProject),
+    promptDrafts: typedPrompts(state),
     promptEditBase: state.promptEditBase,
     editablePromptKeys: state.editablePromptKeys,
   }
@@ -56,6 +56,12 @@ export function storeOpenDraft(
     if (!isEmpty(draft)) return { projects: { ...others, [projectId]: draft } }
     return stored ? { projects: others } : work
   })
+}
+
+/** Without those that the user has emptied: leaving the project restores their saved text. */
+function typedPrompts({ promptDrafts, appliedProject }: WorkspaceState): Record<string, string> {
+  const edited = Object.entries(editedPrompts(promptDrafts, appliedProject))
+  return Object.fromEntries(edited.filter(([, text]) => text.trim() !== ''))
 }
 
 function isEmpty(draft: ProjectDraft): boolean {
