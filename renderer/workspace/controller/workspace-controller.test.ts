@@ -1,11 +1,12 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import type { Control } from '../../../local-service/control/control'
 import { saveAgentDraft } from '../composer/drafts/agent-draft'
 import { createUnsentWorkStore } from '../composer/drafts/unsent-work-store'
-import { localConversation } from './selectors/project'
+import { isProjectLoading, localConversation } from './selectors/project'
 import { openWorkspace, startTestHost } from './testing/open-test-workspace'
 
 const BRIEF = '做一组茶礼盒主图，标题用“山野春茶”。'
+const BRIEFS = { method: 'POST', path: '/api/v2/projects/from-brief' }
 const MESSAGES = { method: 'POST', path: '/api/projects/:id/messages' }
 
 const idempotencyKey = ({ headers }: ReturnType<Control['requests']>[number]) =>
@@ -50,9 +51,8 @@ test('a rejected brief is restored, and a lost response creates only one project
   const { control } = await startTestHost()
   const { operations, until, state } = openWorkspace()
   await until((current) => current.designers.length)
-  const briefs = { method: 'POST', path: '/api/v2/projects/from-brief' }
 
-  control.failNext({ ...briefs, status: 503, message: '服务繁忙。' })
+  control.failNext({ ...BRIEFS, status: 503, message: '服务繁忙。' })
   operations.editComposerText(BRIEF)
   const rejected = operations.sendComposer()
   operations.editComposerText('要有留白。')
@@ -63,10 +63,10 @@ test('a rejected brief is restored, and a lost response creates only one project
     content_text: '我没有成功解析这次需求。服务繁忙。',
   })
 
-  control.dropNext({ ...briefs, when: 'after' })
+  control.dropNext({ ...BRIEFS, when: 'after' })
   await operations.sendComposer()
   expect(state().runtime.project?.brief_summary).toContain('留白')
-  const sent = control.requests(briefs)
+  const sent = control.requests(BRIEFS)
   expect(sent).toHaveLength(3)
   expect(new Set(sent.map(idempotencyKey)).size).toBe(1)
 })
@@ -82,7 +82,9 @@ test('late responses affect only their own project, and each project keeps its i
   }
   const { runtime } = await until((current) => current.runtime.project)
   const [direction] = runtime.project!.directions!
-  operations.editPlanPrompt(direction!.id, direction!.image_plans![0]!, 1, '标题“明前”')
+  const [firstPlan, secondPlan] = direction!.image_plans!
+  operations.editPlanPrompt(direction!.id, firstPlan!, 1, '标题“明前”')
+  operations.editPlanPrompt(direction!.id, secondPlan!, 2, ' ')
 
   const release = control.holdNext(MESSAGES)
   operations.editComposerText('第一句')
@@ -97,7 +99,10 @@ test('late responses affect only their own project, and each project keeps its i
 
   await visit(first)
   expect(state().runtime.project?.messages?.at(-2)?.content_text).toBe('第一句')
-  expect(state().promptDrafts[`${direction!.id}:1`]).toBe('标题“明前”')
+  expect(state().promptDrafts).toMatchObject({
+    [`${direction!.id}:1`]: '标题“明前”',
+    [`${direction!.id}:2`]: secondPlan!.image_prompt,
+  })
   control.failNext({ ...MESSAGES, status: 500, message: '服务繁忙。' })
   operations.editComposerText('第二句')
   const rejected = operations.sendComposer()
@@ -107,6 +112,50 @@ test('late responses affect only their own project, and each project keeps its i
   expect(state()).toMatchObject({ composerText: '写到一半', toast })
   await visit(first)
   expect(state().composerText).toBe('第二句')
+})
+
+describe('the page closes before a response', () => {
+  const STORAGE_KEY = 'orvanta.desktop.unsent-work.user'
+
+  /** Sends the text, and restores what the page had stored before it got the response. */
+  async function sendAndClose(path: string, text: string) {
+    const { operations, until } = openWorkspace(path)
+    await until((current) => current.designers.length && !isProjectLoading(current))
+    operations.editComposerText(text)
+    const sent = operations.sendComposer()
+    const stored = localStorage.getItem(STORAGE_KEY)!
+    await sent
+    localStorage.setItem(STORAGE_KEY, stored)
+  }
+
+  test('a message returns to the composer, unless the service has received it', async () => {
+    const { control } = await startTestHost()
+    const { id } = control.seedProject({ state: 'directions' }).project
+    const path = `/agent?project_id=${id}`
+    control.failNext({ ...MESSAGES, status: 503 })
+    await sendAndClose(path, '标题大一点')
+    const { until } = openWorkspace(path)
+    await until((current) => current.composerText === '标题大一点')
+
+    await sendAndClose(path, '标题小一点')
+    const last = openWorkspace(path)
+    await last.until((current) => current.runtime.project)
+    expect(last.state().composerText).toBe('')
+  })
+
+  test('a brief is sent again for the same project, which keeps what was added to it', async () => {
+    const { control } = await startTestHost()
+    await sendAndClose('/agent', BRIEF)
+    const { operations, until, state } = openWorkspace()
+    await until((current) => current.designers.length)
+    expect(state().composerText).toBe(BRIEF)
+
+    operations.editComposerText(`${BRIEF}要有留白。`)
+    await operations.sendComposer()
+    expect(new Set(control.requests(BRIEFS).map(idempotencyKey)).size).toBe(1)
+    expect(state().runtime.project?.messages?.[0]?.content_text).toBe(BRIEF)
+    expect(state().composerText).toBe(`${BRIEF}要有留白。`)
+  })
 })
 
 test('a brief that fails on another page returns to the home page and is sent from there', async () => {

@@ -7,7 +7,14 @@ import { ImageVariantSchema } from '../../../api/records/image-variant'
 import { ProjectAssetSchema } from '../../../api/records/project-asset'
 import { ASPECT_RATIO_OPTIONS } from '../../image-spec/aspect-ratios'
 import { readStoredJson } from './stored-json'
-import { EMPTY_BRIEF, EMPTY_PROJECT_DRAFT, type ProjectDraft, type UnsentWork } from './unsent-work'
+import {
+  type BriefDraft,
+  EMPTY_BRIEF,
+  EMPTY_PROJECT_DRAFT,
+  type ProjectDraft,
+  type UnsentWork,
+  withRestoredInput,
+} from './unsent-work'
 
 const KEY_PREFIX = 'orvanta.desktop.unsent-work.'
 
@@ -45,15 +52,17 @@ const LocalImageSchema = v.custom<LocalGeneration>((image) =>
   v.is(v.object({ id: v.string(), projectId: v.string(), imageUrl: v.string() }), image),
 )
 
+const RevisionSchema = v.optional(
+  v.variant('kind', [
+    v.object({ kind: v.literal('variant'), image: ImageVariantSchema }),
+    v.object({ kind: v.literal('local'), image: LocalImageSchema }),
+  ]),
+)
+
 const ProjectSchema = v.pipe(
   v.object({
     ...ComposerEntries,
-    revision: v.optional(
-      v.variant('kind', [
-        v.object({ kind: v.literal('variant'), image: ImageVariantSchema }),
-        v.object({ kind: v.literal('local'), image: LocalImageSchema }),
-      ]),
-    ),
+    revision: RevisionSchema,
     annotations: listOf(AnnotationSchema),
     revisionDrafts: v.record(
       v.string(),
@@ -73,9 +82,21 @@ const ProjectSchema = v.pipe(
   ),
 )
 
+const PendingInputSchema = v.object({
+  ...ComposerEntries,
+  revision: RevisionSchema,
+  annotations: v.optional(listOf(AnnotationSchema)),
+  messageId: v.optional(v.string()),
+  jobId: v.optional(v.string()),
+})
+
 const StoredSchema = v.object({
-  brief: v.fallback(v.optional(BriefSchema), undefined),
+  brief: v.fallback(BriefSchema, EMPTY_BRIEF),
   projects: v.fallback(v.record(v.string(), ProjectSchema), () => ({})),
+  pending: v.fallback(v.record(v.string(), PendingInputSchema), () => ({})),
+  pendingBrief: v.fallback(v.optional(BriefSchema), undefined),
+  briefKey: v.fallback(v.string(), ''),
+  briefContent: v.fallback(v.string(), ''),
 })
 
 export interface UnsentWorkStore extends StoreApi<UnsentWork> {
@@ -86,10 +107,12 @@ export interface UnsentWorkStore extends StoreApi<UnsentWork> {
 /** Keeps one user's unsent work in local storage, so that it survives a reload and a restart. */
 export function createUnsentWorkStore(userId: string): UnsentWorkStore {
   const key = KEY_PREFIX + userId
-  const stored = readStoredJson(() => localStorage.getItem(key), StoredSchema)
+  const stored =
+    readStoredJson(() => localStorage.getItem(key), StoredSchema) ?? v.parse(StoredSchema, {})
   const store = createStore<UnsentWork>(() => ({
-    brief: stored?.brief ?? EMPTY_BRIEF,
-    projects: stored?.projects ?? {},
+    ...stored,
+    brief: restoredBrief(stored),
+    pendingBrief: undefined,
   }))
   const stopSaving = store.subscribe((work) => {
     try {
@@ -106,4 +129,11 @@ export function createUnsentWorkStore(userId: string): UnsentWorkStore {
       localStorage.removeItem(key)
     },
   }
+}
+
+/** The unsent brief, with one whose response an earlier page did not get. */
+function restoredBrief({ brief, pendingBrief }: Partial<UnsentWork> & { brief: BriefDraft }) {
+  if (!pendingBrief) return brief
+  const options = brief.composerText ? brief : pendingBrief
+  return { ...options, ...withRestoredInput(brief, pendingBrief) }
 }

@@ -10,6 +10,13 @@ export interface UnsentWork {
   readonly brief: BriefDraft
   /** The drafts by project id; a project without unsent work has none. */
   readonly projects: Readonly<Record<string, ProjectDraft>>
+  /** The input of pending requests, by project id. A page that opens later restores it. */
+  readonly pending: Readonly<Record<string, PendingInput>>
+  readonly pendingBrief: BriefDraft | undefined
+  /** The brief's idempotency key, reused until a submission succeeds. */
+  readonly briefKey: string
+  /** The brief that `briefKey` was created for. */
+  readonly briefContent: string
 }
 
 export interface ComposerDraft {
@@ -35,6 +42,18 @@ export interface ProjectDraft extends ComposerDraft {
   readonly promptEditBase: PromptEditBase | undefined
   /** Delivered plans whose prompts are unlocked for regeneration. */
   readonly editablePromptKeys: Readonly<Record<string, true>>
+}
+
+/** What was sent from a composer, and returns to it if the request fails. */
+export interface SentInput extends ComposerDraft {
+  readonly revision?: RevisionTarget
+  readonly annotations?: readonly ImageAnnotation[]
+}
+
+/** With the project's last message and job at that time, which tell whether the input arrived. */
+export interface PendingInput extends SentInput {
+  readonly messageId?: string
+  readonly jobId?: string
 }
 
 /** The image being revised. */
@@ -64,4 +83,21 @@ export const EMPTY_PROJECT_DRAFT: ProjectDraft = {
   promptDrafts: {},
   promptEditBase: undefined,
   editablePromptKeys: {},
+}
+
+/** The composer's content with a failed request's input before whatever was typed since. */
+export function withRestoredInput(
+  draft: ComposerDraft,
+  { composerText, composerAssets, revision, annotations = [] }: SentInput,
+): ComposerDraft & Partial<ProjectDraft> {
+  const isSent = ({ id }: ProjectAsset) => composerAssets.some((asset) => asset.id === id)
+  return {
+    composerText: joinTexts(composerText, draft.composerText),
+    composerAssets: [...composerAssets, ...draft.composerAssets.filter((asset) => !isSent(asset))],
+    ...(revision && { revision, annotations }),
+  }
+}
+
+export function joinTexts(returned: string, typed: string): string {
+  return [returned, typed].filter((text) => text.trim() !== '').join('\n')
 }

@@ -1,5 +1,6 @@
 import type { DesignerRecommendation } from '../../../api/records/designer-routing'
 import { evaluateDesignerRouting, postDesignerSelection } from '../../../api/workspace-api'
+import { joinTexts } from '../../composer/drafts/unsent-work'
 import { CLOSED_ROUTING, currentDesignerId, localConversation } from '../selectors/project'
 import type { Workspace } from '../state/workspace'
 import type { RoutingState } from '../state/workspace-state'
@@ -11,7 +12,6 @@ import {
   updateConversation,
 } from '../updates/conversation'
 import { acceptRuntime, markAssetsStale, refetchRuntime } from '../updates/query-cache'
-import { joinTexts } from '../updates/restore-input'
 import { showError, showToast } from '../updates/toasts'
 import { trackRequest } from '../updates/track-request'
 import { adoptImageSpec, commitImageSpec } from './image-spec'

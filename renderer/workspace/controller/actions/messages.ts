@@ -16,7 +16,7 @@ import {
   refetchRuntime,
   setOpenProject,
 } from '../updates/query-cache'
-import { restoreInput } from '../updates/restore-input'
+import { restoreInput, sendInput } from '../updates/restore-input'
 import { showError } from '../updates/toasts'
 import { trackRequest } from '../updates/track-request'
 import { adoptImageSpec } from './image-spec'
@@ -34,21 +34,26 @@ export async function sendProjectMessage(
   { text, assets, spec }: ProjectMessage,
 ): Promise<void> {
   const assetIds = assets.map((asset) => asset.id)
+  const input = { composerText: text, composerAssets: assets }
   await trackRequest(workspace, 'sendProjectMessage', id, async () => {
     try {
       if (status === 'waiting_clarification') {
-        const runtime = await postClarificationAnswer(id, text, assetIds, spec)
+        const runtime = await sendInput(workspace, input, () =>
+          postClarificationAnswer(id, text, assetIds, spec),
+        )
         acceptRuntime(workspace, runtime)
         adoptImageSpec(workspace, spec, runtime.project)
       } else {
-        const { project } = await postProjectMessage(id, text, assetIds)
+        const { project } = await sendInput(workspace, input, () =>
+          postProjectMessage(id, text, assetIds),
+        )
         setOpenProject(workspace, project)
         adoptImageSpec(workspace, spec, project)
       }
       markAssetsStale(workspace, id)
     } catch (error) {
       showError(workspace, error)
-      restoreInput(workspace, id, { text, assets }, errorMessageText(error))
+      restoreInput(workspace, id, input, errorMessageText(error))
       void refetchRuntime(workspace, id)
     }
     updateConversation(workspace, id, NO_PENDING_MESSAGES)

@@ -12,7 +12,7 @@ import {
   hasNote,
   type ImageAnnotation,
 } from '../../annotations/image-annotation'
-import type { RevisionTarget } from '../../composer/drafts/unsent-work'
+import { joinTexts, type RevisionTarget, type SentInput } from '../../composer/drafts/unsent-work'
 import { SERVER_MODEL } from '../../composer/models/model-choice'
 import {
   annotationDisplayText,
@@ -23,7 +23,7 @@ import {
 import { localRevisions } from '../selectors/local-images'
 import { isRetired } from '../selectors/project'
 import type { Workspace } from '../state/workspace'
-import type { SentInput, WorkspaceState } from '../state/workspace-state'
+import type { WorkspaceState } from '../state/workspace-state'
 import {
   addErrorMessage,
   createUserMessage,
@@ -32,7 +32,7 @@ import {
   updateConversation,
 } from '../updates/conversation'
 import { acceptRuntime } from '../updates/query-cache'
-import { joinTexts, restoreInput } from '../updates/restore-input'
+import { restoreInput, sendInput } from '../updates/restore-input'
 import {
   revisionSourceAsset,
   withClosedRevision,
@@ -113,7 +113,12 @@ export async function sendRevision(
 
   const spec = commitImageSpec(workspace)
   const source = revisionSourceAsset(target)
-  const sent = { text: remark, assets: [source], revision: target, annotations: draft.annotations }
+  const sent = {
+    composerText: remark,
+    composerAssets: [source],
+    revision: target,
+    annotations: draft.annotations,
+  }
   const revision = { projectId, target, remark, arrows, snapshot, spec, sent }
   const onServer =
     target.kind === 'variant' && workspace.store.getState().modelChoice === SERVER_MODEL
@@ -147,7 +152,9 @@ async function reviseVariantOnServer(
         remark || DEFAULT_REMARK,
         snapshot?.annotations ?? arrows,
       )
-      const runtime = await postVariantRevision(variant.id, feedback, snapshot)
+      const runtime = await sendInput(workspace, sent, () =>
+        postVariantRevision(variant.id, feedback, snapshot),
+      )
       updateConversation(workspace, projectId, { waitingMessage: undefined })
       acceptRuntime(workspace, runtime)
     } catch (error) {

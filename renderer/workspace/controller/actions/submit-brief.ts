@@ -4,8 +4,9 @@ import { projectPath } from '../../../api/page-paths'
 import { recheckCurrentUser } from '../../../api/queries/current-user'
 import { newBriefKey, postBrief } from '../../../api/workspace-api'
 import { clearAgentDraft } from '../../composer/drafts/agent-draft'
-import { EMPTY_BRIEF } from '../../composer/drafts/unsent-work'
+import { type BriefDraft, EMPTY_BRIEF } from '../../composer/drafts/unsent-work'
 import { homeImageSpec } from '../../image-spec/home-image-spec'
+import { hasUserMessage } from '../selectors/messages'
 import { CLOSED_ROUTING, currentDesignerId } from '../selectors/project'
 import { NEW_BRIEF, type Workspace } from '../state/workspace'
 import type { PendingBrief } from '../state/workspace-state'
@@ -18,12 +19,14 @@ import { showToast } from '../updates/toasts'
 import { trackRequest } from '../updates/track-request'
 
 export async function submitBrief(workspace: Workspace, brief: PendingBrief): Promise<void> {
-  const { store } = workspace
-  // Reusing the key keeps a retry after a lost response from creating a second project.
-  const key = store.getState().briefKey || newBriefKey()
+  const { store, unsentWork } = workspace
   const designerId = currentDesignerId(store.getState())
-  store.setState({ briefKey: key, briefContent: brief.content })
-  workspace.unsentWork.setState({ brief: EMPTY_BRIEF })
+  const pendingBrief = briefDraft(brief, designerId)
+  // Reusing the key keeps a retry after a lost response from creating a second project.
+  const stored = unsentWork.getState()
+  const key = stored.briefKey || newBriefKey()
+  const briefContent = stored.briefKey ? stored.briefContent : brief.content
+  unsentWork.setState({ brief: EMPTY_BRIEF, pendingBrief, briefKey: key, briefContent })
   await trackRequest(workspace, 'submitBrief', NEW_BRIEF, async () => {
     try {
       const runtime = await postBrief(
@@ -38,14 +41,20 @@ export async function submitBrief(workspace: Workspace, brief: PendingBrief): Pr
         key,
       )
       const { id } = runtime.project
-      store.setState({ briefKey: '' })
+      unsentWork.setState({ pendingBrief: undefined, briefKey: '' })
       clearAgentDraft()
       updateConversation(workspace, id, { routing: { ...CLOSED_ROUTING, brief } })
       acceptRuntime(workspace, runtime)
       acceptBriefResult(workspace, id)
+      // The service returns the first brief's project if only its response was lost.
+      if (brief.content !== briefContent && !hasUserMessage(runtime.project, brief.content)) {
+        const text = '项目已按修改前的需求创建。'
+        showToast(workspace, 'info', `${text}修改后的内容已放回输入框。`)
+        restoreInput(workspace, id, pendingBrief, text)
+      }
     } catch (error) {
-      keepBriefOptions(workspace, brief, designerId)
-      handleBriefFailure(workspace, brief, error)
+      keepBriefOptions(workspace, pendingBrief)
+      handleBriefFailure(workspace, pendingBrief, error)
     }
   })
 }
@@ -70,21 +79,28 @@ function closeBriefConversation({ store }: Workspace): void {
   store.setState(({ conversations: { [NEW_BRIEF]: _, ...conversations } }) => ({ conversations }))
 }
 
+function briefDraft(brief: PendingBrief, designerId: string): BriefDraft {
+  return {
+    composerText: brief.content,
+    composerAssets: brief.assets,
+    designerId,
+    imageSpec: homeImageSpec(brief.spec, !brief.useDesignerDefaultImageSpec),
+    imageCount: brief.count,
+  }
+}
+
 /** Lets the home page show a failed brief with its own options, unless another one is typed there. */
 function keepBriefOptions(
   { unsentWork }: Workspace,
-  { spec, useDesignerDefaultImageSpec, count: imageCount }: PendingBrief,
-  designerId: string,
+  { designerId, imageSpec, imageCount }: BriefDraft,
 ): void {
-  const imageSpec = homeImageSpec(spec, !useDesignerDefaultImageSpec)
-  unsentWork.setState((work) =>
-    work.brief.composerText
-      ? work
-      : { brief: { ...work.brief, designerId, imageSpec, imageCount } },
-  )
+  unsentWork.setState(({ brief }) => ({
+    pendingBrief: undefined,
+    brief: brief.composerText ? brief : { ...brief, designerId, imageSpec, imageCount },
+  }))
 }
 
-function handleBriefFailure(workspace: Workspace, brief: PendingBrief, error: unknown): void {
+function handleBriefFailure(workspace: Workspace, brief: BriefDraft, error: unknown): void {
   const text = errorMessageText(error)
   const needsImage = error instanceof DesktopApiError && error.code === 'IMAGE_ASSET_REQUIRED'
   recheckCurrentUser(workspace.queryClient, error)
@@ -94,7 +110,7 @@ function handleBriefFailure(workspace: Workspace, brief: PendingBrief, error: un
     workspace.store.setState({ shouldSendDraft: false })
     clearAgentDraft()
   }
-  restoreInput(workspace, NEW_BRIEF, { text: brief.content, assets: brief.assets }, text)
+  restoreInput(workspace, NEW_BRIEF, brief, text)
   if (!isOpen) {
     closeBriefConversation(workspace)
     return

@@ -1,4 +1,5 @@
 import type { ConversationMessage } from '../../../api/records/conversation-message'
+import type { Project } from '../../../api/records/project'
 import type { WorkspaceState } from '../state/workspace-state'
 
 export function visibleMessages({ runtime: { project } }: WorkspaceState): ConversationMessage[] {
@@ -9,6 +10,14 @@ export function latestQuestions(state: WorkspaceState): ConversationMessage | un
   return visibleMessages(state).findLast(
     (message) => message.message_type === 'clarification_questions',
   )
+}
+
+/** Whether the user has sent the text, after the given message if there is one. */
+export function hasUserMessage(project: Project, text: string, afterId?: string): boolean {
+  const messages = project.messages ?? []
+  return messages
+    .slice(messages.findIndex(({ id }) => id === afterId) + 1)
+    .some((message) => message.sender_type === 'user' && message.content_text.trim() === text)
 }
 
 const HIDDEN_TYPES: readonly string[] = [

@@ -41,7 +41,5 @@ export const INITIAL_STATE: WorkspaceState = {
   toast: undefined,
 
   restored: false,
-  briefKey: '',
-  briefContent: '',
   shouldSendDraft: false,
 }

@@ -8,8 +8,7 @@ import type { ImageCount, ImageSpec } from '../../../api/records/image-spec'
 import type { Project } from '../../../api/records/project'
 import type { ProjectAsset } from '../../../api/records/project-asset'
 import type { WorkflowJob } from '../../../api/records/workflow-job'
-import type { ImageAnnotation } from '../../annotations/image-annotation'
-import type { ProjectDraft, RevisionTarget } from '../../composer/drafts/unsent-work'
+import type { ProjectDraft } from '../../composer/drafts/unsent-work'
 import type { ModelChoice } from '../../composer/models/model-choice'
 import type { RuntimeMessage } from '../../conversation/create-local-message'
 
@@ -58,10 +57,6 @@ export interface WorkspaceState extends ProjectDraft {
   readonly appliedProject: Project | undefined
   /** Keeps the first project response from overwriting state restored after an update. */
   readonly restored: boolean
-  /** The brief's idempotency key, reused until a submission succeeds. */
-  readonly briefKey: string
-  /** The brief that `briefKey` was created for. */
-  readonly briefContent: string
   /** The home page's draft is sent automatically once the designers have loaded. */
   readonly shouldSendDraft: boolean
   /** The ids of the local generation jobs already reported to the service. */
@@ -121,14 +116,6 @@ export interface PendingBrief {
   readonly useDesignerDefaultImageSpec: boolean
   /** One preference per line. */
   readonly routingNotes: string
-}
-
-/** The composer content sent with a request, restored if the request fails. */
-export interface SentInput {
-  readonly text: string
-  readonly assets: readonly ProjectAsset[]
-  readonly revision?: RevisionTarget
-  readonly annotations?: readonly ImageAnnotation[]
 }
 
 export interface WorkspaceToast {

@@ -40,9 +40,8 @@ export function leaveProject({ store }: Workspace): void {
 /** Starts a brief with the draft that the home page has submitted, or else with the unsent one. */
 function openBrief({ store, unsentWork }: Workspace, path: string): void {
   const draft = readAgentDraft()
-  const { brief } = unsentWork.getState()
+  const { brief, briefContent } = unsentWork.getState()
   const imageSpec = draft ? draft.imageSpec : briefImageSpec(brief.imageSpec)
-  const { briefContent, briefKey } = store.getState()
   store.setState({
     ...(draft && { composerText: draft.brief, composerAssets: draft.assets ?? [] }),
     designerId: draft?.designerId || queryParameter(path, 'designer_id') || brief.designerId,
@@ -51,9 +50,9 @@ function openBrief({ store, unsentWork }: Workspace, path: string): void {
     imageSpecProjectId: NEW_BRIEF,
     ...imageCountState((draft ? draft.targetImageCount : brief.imageCount) ?? 'auto'),
     shouldSendDraft: Boolean(draft?.brief.trim()),
-    // The service would answer another brief under the same key with the first one's project.
-    briefKey: !draft || draft.brief === briefContent ? briefKey : '',
   })
+  // The service would answer another brief under the same key with the first one's project.
+  if (draft && draft.brief !== briefContent) unsentWork.setState({ briefKey: '' })
 }
 
 function restoreStateFromUpdate({ store }: Workspace, path: string): void {

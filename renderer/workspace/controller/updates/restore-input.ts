@@ -1,8 +1,14 @@
 import { runtimeKey } from '../../../api/queries/query-keys'
 import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
-import type { ComposerDraft, ProjectDraft } from '../../composer/drafts/unsent-work'
+import {
+  type ComposerDraft,
+  type PendingInput,
+  type SentInput,
+  withRestoredInput,
+} from '../../composer/drafts/unsent-work'
+import { isSendingBlocked } from '../selectors/activity'
+import { hasUserMessage } from '../selectors/messages'
 import { NEW_BRIEF, type Workspace } from '../state/workspace'
-import type { SentInput } from '../state/workspace-state'
 import { changeStoredDraft } from './project-draft'
 import { showToast } from './toasts'
 
@@ -33,19 +39,35 @@ function composerName({ queryClient }: Workspace, projectId: string): string {
   return `项目“${project?.name || project?.brief_summary || '未命名项目'}”`
 }
 
-function withRestoredInput(
-  draft: ComposerDraft,
-  { text, assets, revision, annotations = [] }: SentInput,
-): Partial<ProjectDraft> {
-  const added = draft.composerAssets.filter(({ id }) => !assets.some((asset) => asset.id === id))
-  return {
-    composerText: joinTexts(text, draft.composerText),
-    composerAssets: [...assets, ...added],
-    ...(revision && { revision, annotations }),
+/** Sends the open project's input. It stays stored until the response, in case the page closes. */
+export async function sendInput<Result>(
+  { store, unsentWork }: Workspace,
+  input: SentInput,
+  send: () => Promise<Result>,
+): Promise<Result> {
+  const { projectId, runtime } = store.getState()
+  const messageId = runtime.project?.messages?.at(-1)?.id
+  const pending: PendingInput = { ...input, messageId, jobId: runtime.job?.id }
+  unsentWork.setState((work) => ({ pending: { ...work.pending, [projectId]: pending } }))
+  try {
+    return await send()
+  } finally {
+    removePendingInput(unsentWork, projectId)
   }
 }
 
-/** Restored text goes before whatever was typed while the request was pending. */
-export function joinTexts(returned: string, typed: string): string {
-  return [returned, typed].filter((text) => text.trim() !== '').join('\n')
+/** Restores input whose response an earlier page did not get, unless the service has received it. */
+export function restoreInterruptedInput({ store, unsentWork }: Workspace): void {
+  const state = store.getState()
+  const { project, job } = state.runtime
+  const input = project && unsentWork.getState().pending[project.id]
+  if (!input || isSendingBlocked(state)) return
+  removePendingInput(unsentWork, project.id)
+  const isReceived =
+    job?.id !== input.jobId || hasUserMessage(project, input.composerText, input.messageId)
+  if (!isReceived) store.setState((current) => withRestoredInput(current, input))
+}
+
+function removePendingInput(unsentWork: Workspace['unsentWork'], projectId: string): void {
+  unsentWork.setState(({ pending: { [projectId]: _, ...pending } }) => ({ pending }))
 }
