@@ -1,13 +1,17 @@
 import { copyGeometryPaths, scaleGeometryPaths } from '../records/geometry-path'
+import { pickKeys } from '../records/plain-data'
 import type { BoundsRect } from '../records/point'
 import type { SceneNode, SceneNodeType } from '../records/scene-node'
 import { copyVectorNetwork, scaleFactor, scaleVectorNetwork } from '../records/vector-network'
 import { isShapedByFields } from './stale-outlines'
 
-/** All that a resize changes on a node. The flip and rotation are there only for a line. */
+/** All that a resize changes on a node. */
 export type DescendantGeometry = BoundsRect &
   Pick<SceneNode, 'vectorNetwork' | 'fillGeometry' | 'strokeGeometry'> &
-  Partial<Pick<SceneNode, 'flipX' | 'rotation'>>
+  Partial<Pick<SceneNode, LineField | TextField>>
+
+type LineField = 'flipX' | 'rotation'
+type TextField = 'textAutoResize' | 'figmaDerivedLayout' | 'figmaDerivedTextGlyphs'
 
 /** A box, with the outlines only when they change. */
 export type GeometryChanges = BoundsRect & Partial<DescendantGeometry>
@@ -21,7 +25,18 @@ export function snapshotGeometry(node: SceneNode): DescendantGeometry {
     vectorNetwork: node.vectorNetwork && copyVectorNetwork(node.vectorNetwork),
     fillGeometry: copyGeometryPaths(node.fillGeometry),
     strokeGeometry: copyGeometryPaths(node.strokeGeometry),
-    ...(node.type === 'LINE' && { flipX: node.flipX, rotation: node.rotation }),
+    ...(node.type === 'LINE' && pickKeys(node, ['flipX', 'rotation'])),
+    ...(node.type === 'TEXT' && refittedFields(node)),
+  }
+}
+
+/** What a text loses when it is refitted to its new width. */
+function refittedFields(node: SceneNode): Partial<Pick<SceneNode, TextField>> {
+  const { textAutoResize, figmaDerivedLayout, figmaDerivedTextGlyphs } = node
+  return {
+    ...(textAutoResize === 'WIDTH_AND_HEIGHT' && { textAutoResize }),
+    ...(figmaDerivedLayout && { figmaDerivedLayout }),
+    ...(figmaDerivedTextGlyphs && { figmaDerivedTextGlyphs }),
   }
 }
 

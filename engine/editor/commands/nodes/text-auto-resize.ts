@@ -34,6 +34,17 @@ export function withReleasedTextBox(node: SceneNode, changes: NodeChanges): Node
   }
 }
 
+/** Extends a resize of a text on one line, so that from then on it wraps at its new width. */
+export function withWrappedText(node: SceneNode, changes: NodeChanges): NodeChanges {
+  const { width = node.width } = changes
+  if (node.type !== 'TEXT' || node.textAutoResize !== 'WIDTH_AND_HEIGHT' || !node.text)
+    return changes
+  if (width === node.width || touchesAny(changes, TEXT_WIDTH_KEYS)) return changes
+  // Recognized text may have more room than it needs.
+  const hasRoom = node.growthWhenEdited && width >= (contentSize(node)?.width ?? 0)
+  return hasRoom ? changes : { ...changes, textAutoResize: 'HEIGHT' }
+}
+
 /** How recognized text resizes once it has been edited. */
 export function releasedAutoResize(node: SceneNode): 'HEIGHT' | 'WIDTH_AND_HEIGHT' {
   if (node.growthWhenEdited === 'DOWNWARD') return 'HEIGHT'

@@ -7,7 +7,7 @@ import type { NodeChanges, SceneNode } from '../../../document/records/scene-nod
 import type { EditorCommandContext } from '../../command-context'
 import { changesEntry } from '../history/changes-entry'
 import { withTextEditCheckpoint } from '../text/text-editing'
-import { withReleasedTextBox, withTextAutoResize } from './text-auto-resize'
+import { withReleasedTextBox, withTextAutoResize, withWrappedText } from './text-auto-resize'
 
 /** Data that the graph drops on its own during an update, and that undo must bring back. */
 const DROPPED_FIELDS = ['boundVariables', 'figmaDerivedTextGlyphs'] as const
@@ -18,7 +18,7 @@ function applyUpdate(
   node: SceneNode,
   requested: NodeChanges,
 ): NodeChanges {
-  const edit = withReleasedTextBox(node, requested)
+  const edit = withWrappedText(node, withReleasedTextBox(node, requested))
   const changes = withInvalidatedFields(node, withTextAutoResize(node, edit))
   context.graph.updateNode(node.id, changes)
   context.runLayoutForNode(node.id)

@@ -13,6 +13,7 @@ import { applyChanges } from '../history/changes-entry'
 import { finishEdits } from '../history/finish-edits'
 import { select } from '../navigation/selection'
 import { viewportCenter } from '../navigation/viewport'
+import { updateNode } from '../nodes/update-node'
 import { createShape } from './create-shape'
 
 interface FramePreset extends Size {
@@ -60,12 +61,19 @@ function applySizing(
   to: FrameSizing,
   descendants: ReadonlyMap<NodeId, DescendantGeometry>,
 ): void {
-  const followConstraints = () =>
-    applyChanges(context, applyConstraintResize(context.graph, id, from, to, descendants), [id])
-  context.graph.updateNode(id, to)
-  followConstraints()
+  const { graph } = context
+  graph.updateNode(id, to)
   // A second pass fits the content of nested auto layout frames, which the first pass has sized.
-  followConstraints()
+  for (let pass = 0; pass < 2; pass++) {
+    for (const [childId, changes] of applyConstraintResize(graph, id, from, to, descendants)) {
+      const child = graph.getNode(childId)
+      if (!child || valuesEqual(pickKeys(child, keysOf(changes)), changes)) continue
+      // Only the editor's update refits a text.
+      if (child.type === 'TEXT') updateNode(context, childId, changes)
+      else graph.updateNode(childId, changes)
+    }
+    context.runLayoutForNode(id)
+  }
 }
 
 /** Gives a frame a fixed size; its content follows its constraints. */

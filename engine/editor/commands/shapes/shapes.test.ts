@@ -106,6 +106,29 @@ describe('frame presets', () => {
     ])
   })
 
+  test('a preset refits the texts that it stretches, and undo restores them', () => {
+    const { editor, graph, add } = editorFixture()
+    const frame = add('FRAME')
+    const [text, line] = (['HEIGHT', 'WIDTH_AND_HEIGHT'] as const).map((textAutoResize) =>
+      add(
+        'TEXT',
+        {
+          ...{ text: 'hello', fontFamily: 'Not loaded', fontSize: 10, width: 20, height: 28 },
+          ...{ textAutoResize, horizontalConstraint: 'STRETCH', figmaDerivedTextGlyphs: [] },
+        },
+        frame,
+      ),
+    )
+    const before = documentState(graph)
+    editor.resizeFrameToPreset(frame.id, { width: 200, height: 100 })
+    const fitted = { width: 120, height: 14, textAutoResize: 'HEIGHT' }
+    expect([text, line]).toMatchObject([fitted, fitted])
+    editor.undoAction()
+    expect(documentState(graph)).toEqual(before)
+    editor.redoAction()
+    expect([text, line]).toMatchObject([fitted, fitted])
+  })
+
   test('resizing fixes the size and moves the content; the same size records nothing', () => {
     const { editor, add } = editorFixture()
     const frame = add('FRAME', { layoutAlignSelf: 'STRETCH', layoutGrow: 1 })

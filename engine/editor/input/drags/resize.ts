@@ -13,6 +13,7 @@ import {
   applyConstraintResize,
   snapshotDescendantGeometry,
 } from '../../../layout/constraint-resize'
+import { withWrappedText } from '../../commands/nodes/text-auto-resize'
 import type { Editor } from '../../create-editor'
 import { handleZoom, hitTestResizeHandle } from '../handles/hit-test-handles'
 import type { PointerSample } from '../pointer-sample'
@@ -81,7 +82,8 @@ function computeResizePreview(
   const rect = resizeRect(handle, before, delta, shiftKey)
   // At the original size `resizeGeometry` returns no outlines, so the original ones must replace
   // the scaled preview.
-  return { ...origGeometry, ...resizeGeometry(node.type, origGeometry, rect) }
+  const changes = resizeGeometry(node.type, origGeometry, rect)
+  return { ...origGeometry, ...withWrappedText({ ...node, ...origGeometry }, changes) }
 }
 
 function previewChildConstraints(
@@ -120,7 +122,10 @@ export function commitResizeDrag(
   if (wasResized) {
     for (const [it, geometry] of previewed) {
       // Each update runs the layout, and the first has placed the auto layout children already.
-      if (!valuesEqual(snapshotGeometry(it), geometry)) editor.updateNode(it.id, geometry)
+      if (valuesEqual(snapshotGeometry(it), geometry)) continue
+      // A text's new width decides whether it wraps.
+      const { textAutoResize: _textAutoResize, ...changes } = geometry
+      editor.updateNode(it.id, changes)
     }
     if (origChildren) editor.commitGroupResize(nodeId, origGeometry, origChildren)
     else editor.commitResize(nodeId, origGeometry)

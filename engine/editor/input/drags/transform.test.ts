@@ -213,6 +213,27 @@ test.each<[string, to: XY, end: XY]>([
   expect(ends()).toEqual(expected([100, 100], to))
 })
 
+test('a text on one line wraps at the width that its handle gave it, until an undo', async () => {
+  const { mouse, editor, graph, node } = await createInputFixture([
+    box('text', 0, 0, 300, 20, { type: 'TEXT', textAutoResize: 'WIDTH_AND_HEIGHT' }),
+  ])
+  editor.updateNode('text', { text: 'some words on one line' })
+  const before = documentState(graph)
+  const { width, height } = node('text')
+  editor.select(['text'])
+  mouse.down([width, height / 2])
+  mouse.move([width / 2, height / 2])
+  expect(node('text').textAutoResize).toBe('HEIGHT')
+  mouse.up()
+  const wrapped = { width: Math.round(width / 2), textAutoResize: 'HEIGHT' }
+  expect(node('text')).toMatchObject(wrapped)
+  expect(node('text').height).toBeGreaterThan(1.5 * height)
+  editor.undoAction()
+  expect(documentState(graph)).toEqual(before)
+  editor.redoAction()
+  expect(node('text')).toMatchObject(wrapped)
+})
+
 test('a straight path is resized along itself, and moved by its middle', async () => {
   const point = (x: number) => ({ x, y: 0 })
   const { mouse, editor, node } = await createInputFixture([
