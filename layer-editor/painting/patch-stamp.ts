@@ -1,13 +1,8 @@
 import { addPoints, subtractPoints } from '../../engine/document/geometry/vector-math'
 import { clamp } from '../../engine/document/records/clamp'
 import { containsDisc, findHealSource } from './heal-source'
-import {
-  BYTES_PER_PIXEL,
-  clampToPixels,
-  type PixelAccess,
-  type RasterPoint,
-  readPixels,
-} from './raster'
+import { PixelCache } from './pixel-cache'
+import { BYTES_PER_PIXEL, clampToPixels, type PixelAccess, type RasterPoint } from './raster'
 import type { Stamp } from './stamps'
 
 /** The share of a patch's radius that is copied whole; the rest fades out. */
@@ -38,31 +33,26 @@ function patchStamp(
 ): Stamp {
   const side = Math.round(size)
   const mask = softDisc(side)
+  const pixels = new PixelCache(raster)
+  const source = raster.getImageData(0, 0, side, side)
+  const target = raster.getImageData(0, 0, side, side)
   return {
     spacing: Math.max(1, size * 0.18),
     paint(point, backup) {
-      const left = Math.round(point.x - side / 2)
-      const top = Math.round(point.y - side / 2)
-      const visible = clampToPixels({ x: left, y: top, width: side, height: side }, raster.canvas)
-      if (!visible) return
+      const x = Math.round(point.x - side / 2)
+      const y = Math.round(point.y - side / 2)
+      const dab = { x, y, width: side, height: side }
+      if (!clampToPixels(dab, raster.canvas)) return
       const offset = offsetAt(point)
-      const [dx, dy] = [Math.round(offset.x), Math.round(offset.y)]
-      const copied = { ...visible, x: visible.x + dx, y: visible.y + dy }
-      const from = clampToPixels(copied, raster.canvas)
-      if (!from) return
-      const to = { ...from, x: from.x - dx, y: from.y - dy }
-      backup.keep(to)
-      const source = readPixels(raster, from)
-      const target = readPixels(raster, to)
-      for (let row = 0; row < to.height; row++) {
-        const maskRow = (to.y - top + row) * side + to.x - left
-        for (let column = 0; column < to.width; column++) {
-          const share = mask[maskRow + column]!
-          const at = (row * to.width + column) * BYTES_PER_PIXEL
-          if (share > 0 && source.data[at + 3]! > 0) blend(target.data, source.data, at, share)
-        }
+      backup.keep(dab)
+      pixels.read(source, x + Math.round(offset.x), y + Math.round(offset.y))
+      pixels.read(target, x, y)
+      for (let index = 0; index < mask.length; index++) {
+        const share = mask[index]!
+        const at = index * BYTES_PER_PIXEL
+        if (share > 0 && source.data[at + 3]! > 0) blend(target.data, source.data, at, share)
       }
-      raster.putImageData(target, to.x, to.y)
+      pixels.write(target, x, y)
     },
   }
 }

@@ -1,15 +1,10 @@
 import type { BoundsRect } from '../../engine/document/records/point'
-import { clampToPixels, type PixelAccess, readPixels } from './raster'
-
-const TILE_SIZE = 64
-
-interface Tile extends BoundsRect {
-  pixels: ImageData
-}
+import { type PixelAccess, readPixels } from './raster'
+import { readTiles, type Tiles } from './tiles'
 
 /** The earlier pixels of a raster. Only tiles that are painted on are read, and each only once. */
 export class TileBackup {
-  private readonly tiles = new Map<number, Tile>()
+  private readonly tiles: Tiles = new Map()
 
   constructor(private readonly raster: PixelAccess) {}
 
@@ -21,13 +16,7 @@ export class TileBackup {
 
   /** Call before painting in the rectangle. */
   keep(rect: BoundsRect): void {
-    const box = clampToPixels(rect, this.raster.canvas)
-    if (!box) return
-    for (let y = box.y - (box.y % TILE_SIZE); y < box.y + box.height; y += TILE_SIZE) {
-      for (let x = box.x - (box.x % TILE_SIZE); x < box.x + box.width; x += TILE_SIZE) {
-        this.keepTile(x, y)
-      }
-    }
+    readTiles(this.tiles, this.raster, rect)
   }
 
   dropUnchanged(): void {
@@ -57,18 +46,5 @@ export class TileBackup {
       this.tiles.set(key, { ...tile, pixels: readPixels(this.raster, tile) })
       this.raster.putImageData(tile.pixels, tile.x, tile.y)
     }
-  }
-
-  private keepTile(x: number, y: number): void {
-    const { width, height } = this.raster.canvas
-    const key = y * width + x
-    if (this.tiles.has(key)) return
-    const bounds = {
-      x,
-      y,
-      width: Math.min(TILE_SIZE, width - x),
-      height: Math.min(TILE_SIZE, height - y),
-    }
-    this.tiles.set(key, { ...bounds, pixels: readPixels(this.raster, bounds) })
   }
 }

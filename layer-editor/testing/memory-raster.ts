@@ -1,5 +1,5 @@
 import type { BoundsRect } from '../../engine/document/records/point'
-import type { PixelAccess } from '../painting/raster'
+import { clampToPixels, type PixelAccess } from '../painting/raster'
 
 /** Stands in for a 2D context's pixels in Node. A pixel is one number, 0xAABBGGRR. */
 export class MemoryRaster implements PixelAccess {
@@ -11,25 +11,33 @@ export class MemoryRaster implements PixelAccess {
     this.pixels = new Uint32Array(width * height).fill(color)
   }
 
-  fill({ x, y, width, height }: BoundsRect, color: number): void {
-    for (let row = y; row < y + height; row++) this.row(x, row, width).fill(color)
+  fill(rect: BoundsRect, color: number): void {
+    for (const { start, end } of this.rowsInside(rect)) this.pixels.fill(color, start, end)
   }
 
   getImageData(x: number, y: number, width: number, height: number): ImageData {
     const block = new Uint32Array(width * height)
-    for (let row = 0; row < height; row++) block.set(this.row(x, y + row, width), row * width)
+    for (const { start, end, offset } of this.rowsInside({ x, y, width, height })) {
+      block.set(this.pixels.subarray(start, end), offset)
+    }
     return { width, height, data: new Uint8ClampedArray(block.buffer), colorSpace: 'srgb' }
   }
 
   putImageData({ width, height, data }: ImageData, x: number, y: number): void {
     const block = new Uint32Array(data.buffer)
-    for (let row = 0; row < height; row++) {
-      this.row(x, y + row, width).set(block.subarray(row * width, (row + 1) * width))
+    for (const { start, end, offset } of this.rowsInside({ x, y, width, height })) {
+      this.pixels.set(block.subarray(offset, offset + end - start), start)
     }
   }
 
-  private row(x: number, y: number, width: number): Uint32Array {
-    const start = y * this.canvas.width + x
-    return this.pixels.subarray(start, start + width)
+  /** The pixels of a rectangle's rows, and where each row starts in the rectangle. */
+  private *rowsInside(rect: BoundsRect) {
+    const inside = clampToPixels(rect, this.canvas)
+    if (!inside) return
+    for (let y = inside.y; y < inside.y + inside.height; y++) {
+      const start = y * this.canvas.width + inside.x
+      const offset = (y - rect.y) * rect.width + inside.x - rect.x
+      yield { start, end: start + inside.width, offset }
+    }
   }
 }
