@@ -230,6 +230,48 @@ test('the clone stamp copies from its sample point; abandoning and resetting res
   expect(digest(await read())).toBe(loaded)
 })
 
+test.each([false, true])(
+  'the options leave the image free, and an apply keeps them and the view; separated: %s',
+  async (separated) => {
+    const editor = await openEditor(running, { size: SIZE, separated })
+    const { page } = editor
+    await page.setViewportSize({ width: 1024, height: 700 })
+    await editor.button('适应画布').click()
+    if (separated) await page.getByText('背景图', { exact: true }).click()
+    const image = page.locator('.single-canvas-shadow, .layer-comparison-panel').first()
+    for (const tool of ['铅笔', '仿制图章', '修复笔']) {
+      await chooseRepairTool(editor, tool)
+      const options = (await page.locator('.repair-popover').boundingBox())!
+      expect(options.x + options.width).toBeLessThan((await image.boundingBox())!.x)
+    }
+
+    const brushSize = page.getByRole('slider', { name: '笔刷大小' })
+    await brushSize.press('End')
+    const size = await brushSize.inputValue()
+    await editor.button('放大画布').click()
+    await page.keyboard.down('Space')
+    await editor.drag([500, 500], [450, 400])
+    await page.keyboard.up('Space')
+    const view = await editor.imageBounds()
+    await editor.drag([450, 450], [500, 600])
+    await editor.tool('应用位图编辑').click()
+    await unappliedMarker(editor).waitFor({ state: 'detached' })
+    await chooseRepairTool(editor, '修复笔')
+    expect([await editor.imageBounds(), await brushSize.inputValue()]).toEqual([view, size])
+    await page.setViewportSize({ width: 1440, height: 900 })
+  },
+)
+
+test('the undo shortcut works after a pencil color was chosen', async () => {
+  const editor = await openEditor(running, { size: SIZE })
+  const loaded = await hashRepairCanvas(editor, 'source')
+  await chooseRepairTool(editor, '铅笔')
+  await editor.drag([400, 600], [600, 700])
+  await editor.page.getByLabel('铅笔颜色').fill('#ff0000')
+  await editor.page.getByLabel('铅笔颜色').press('Control+z')
+  expect(await hashRepairCanvas(editor, 'source')).toBe(loaded)
+})
+
 test('a failure to apply the source bitmap keeps the painting', async () => {
   const { control } = running.service
   const editor = await openEditor(running, { size: SIZE })

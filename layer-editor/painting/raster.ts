@@ -30,6 +30,10 @@ export function readPixels(raster: PixelAccess, { x, y, width, height }: BoundsR
   return raster.getImageData(x, y, width, height)
 }
 
+export function isSameSize(a: Size, b: Size): boolean {
+  return a.width === b.width && a.height === b.height
+}
+
 /** The whole pixels of the raster that a rectangle touches; null when there are none. */
 export function clampToPixels(rect: BoundsRect, size: Size): BoundsRect | null {
   const x = clamp(Math.floor(rect.x), 0, size.width)

@@ -3,7 +3,14 @@ import type { BoundsRect, Size } from '../../engine/document/records/point'
 import { type BrushSettings, defaultPatchSize, INITIAL_BRUSH, type RepairTool } from './brush'
 import { decodeImage } from './decode-image'
 import { cropToPng, encodePng } from './encode-png'
-import { clampToPixels, createRaster, type Raster, type RasterPoint, releaseRaster } from './raster'
+import {
+  clampToPixels,
+  createRaster,
+  isSameSize,
+  type Raster,
+  type RasterPoint,
+  releaseRaster,
+} from './raster'
 import { type HistoryStatus, RepairHistory } from './repair-history'
 import { extendStroke, type Stroke, startStroke } from './stroke'
 import { TileBackup } from './tile-backup'
@@ -48,6 +55,8 @@ export class RepairCanvas {
   /** Null until the newest load has completed. */
   private history: RepairHistory | null = null
   private stroke: Stroke | null = null
+  /** The size for which the heal brush got its default size. */
+  private defaultBrushFor: Size | null = null
   private loadGeneration = 0
 
   /** Whether there is painting that a load would discard, including a stroke in progress. */
@@ -183,7 +192,10 @@ export class RepairCanvas {
     raster.drawImage(bitmap, 0, 0, size.width, size.height)
     this.replaceRaster(raster)
     this.history = new RepairHistory(raster)
-    this.store.setState({ ready: true, patchSize: defaultPatchSize(size) })
+    this.store.setState({ ready: true })
+    if (this.defaultBrushFor && isSameSize(this.defaultBrushFor, size)) return
+    this.defaultBrushFor = size
+    this.store.setState({ patchSize: defaultPatchSize(size) })
   }
 
   private replaceRaster(raster: Raster | null): void {

@@ -1,6 +1,7 @@
 import type { LayerDocument } from '../../../contract/layer-document'
 import type { LayerDocumentAdapter } from '../../document/adapter'
 import { buildLayerGraph } from '../../document/build-layer-graph'
+import { isSameSize } from '../../painting/raster'
 import type { Island } from '../island'
 import { invalidatePreviews } from '../preview/invalidate-previews'
 import { finishTextEdit, selectBackground } from '../selection'
@@ -50,7 +51,9 @@ async function rebuild(
   replaceDocument(island, withRenamedProject(island, document), adapter, preferredView)
   applyViewVisibility(island)
   if (!preferredView) selectBackground(island)
-  await fitWorkspace(island)
+  // After an applied bitmap the user goes on where they were painting.
+  const isInPlace = preferredView && isSameSize(document.canvas, currentDocument.canvas)
+  if (!isInPlace) await fitWorkspace(island)
   return runTextFit(island)
 }
 

@@ -8,7 +8,7 @@ import { commitZoomPreview } from './zoom-preview'
 const TOOLBAR_GAP = 16
 const SINGLE_CANVAS_VERTICAL_MARGIN = 52
 
-/** Fits the document into the part of the stage that the toolbar leaves free. */
+/** Fits the document into the part of the stage that the toolbar and a tool's options leave free. */
 export async function fitWorkspace(island: Island): Promise<void> {
   commitZoomPreview(island)
   await island.screen?.afterUpdate()
@@ -19,7 +19,8 @@ export async function fitWorkspace(island: Island): Promise<void> {
   if (!layout) return island.editor.zoomToFit()
 
   const { stage, toolbarRight } = layout
-  const toolbarReserve = Math.max(0, toolbarRight - stage.x + TOOLBAR_GAP - WORKSPACE_LAYOUT.margin)
+  const { toolOptions, margin } = WORKSPACE_LAYOUT
+  const toolbarReserve = Math.max(0, toolbarRight - stage.x + TOOLBAR_GAP + toolOptions - margin)
   if (isSeparated(island)) await fitComparison(island, stage, toolbarReserve)
   else fitSingleCanvas(island, stage, toolbarReserve)
 }

@@ -11,6 +11,8 @@ export const WORKSPACE_LAYOUT = {
   toolbarRow: 34,
   rowGap: 10,
   caption: 38,
+  /** The options of a painting tool, which open beside the toolbar. */
+  toolOptions: 56,
   /** A panel's two opposite borders together. */
   border: 2,
 } as const

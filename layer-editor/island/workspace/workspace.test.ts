@@ -10,7 +10,7 @@ import { displayedZoom, setWorkspaceZoom, stepZoom, wheelZoom, zoomWorkspaceTo }
 import { commitZoomPreview } from './zoom-preview'
 
 const stage = { x: 200, y: 50, width: 900, height: 800 }
-/** The toolbar takes 48 pixels more than the workspace's margin. */
+/** The toolbar and a tool's options take 104 pixels more than the workspace's margin. */
 const layout = { stage, toolbarRight: 260, canvasHost: { x: -1000.2, y: -500 }, pixelRatio: 2 }
 
 async function open(separated = true) {
@@ -19,10 +19,10 @@ async function open(separated = true) {
   return { ...(await openIsland(document, { screen })), screen }
 }
 
-test('the comparison is fitted beside the toolbar', async () => {
+test('the comparison is fitted beside the toolbar and its options', async () => {
   const { island, editor, state } = await open()
-  expect(workspaceSize(island).width).toBeCloseTo(900 - 48)
-  expect(state().workspaceOffset).toEqual({ x: 24, y: 0 })
+  expect(workspaceSize(island).width).toBeCloseTo(900 - 104)
+  expect(state().workspaceOffset).toEqual({ x: 52, y: 0 })
   expect(editor.state).toMatchObject({ zoom: state().workspaceZoom, panX: 0, panY: 0 })
 })
 

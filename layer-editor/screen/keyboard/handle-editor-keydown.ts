@@ -17,7 +17,7 @@ import { TOOLS } from '../toolbar/tools'
 const KEYS_THAT_KEEP_ZOOM_PREVIEW = [' ', 'Control']
 /** Selects the fields that take typed text or numbers. */
 export const TEXT_ENTRY =
-  'input:not([type="checkbox"], [type="range"]), textarea, [contenteditable]'
+  'input:not([type="checkbox"], [type="color"], [type="range"]), textarea, [contenteditable]'
 
 export function handleEditorKeydown(
   island: Island,

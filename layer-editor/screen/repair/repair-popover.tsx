@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { Button } from '../../../renderer/ui/button'
 import { Slider } from '../../../renderer/ui/fields/slider'
 import { activeRepairSurface } from '../../island/gates'
+import { WORKSPACE_LAYOUT } from '../../island/workspace/workspace-layout'
 import { maxBrushSize, type RepairTool, SIZE_SETTING } from '../../painting/brush'
 import { acceptsInput, type RepairCanvas } from '../../painting/repair-canvas'
 import { activeRepairTool } from '../../repair/select-repair-tool'
@@ -47,6 +48,7 @@ function ToolOptions({ tool }: { tool: RepairTool }) {
     <fieldset
       ref={popoverRef}
       className="repair-popover stage-card"
+      style={{ width: WORKSPACE_LAYOUT.toolOptions }}
       aria-label={TOOLBAR_LABELS[surface]}
       title={tool === 'clone' ? cloneHint : undefined}
       disabled={!acceptsInput(state)}
