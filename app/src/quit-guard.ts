@@ -59,6 +59,7 @@ export function installQuitGuard({ runtime, services }: Host): QuitGuard {
   function cancelQuit(): void {
     if (!drain) return
     drain = undefined
+    runtime.cancelQuit()
     services.localImageService?.resumeDispatch()
     services.desktopUpdateService?.startScheduledChecks()
   }

@@ -78,3 +78,25 @@ test('a page keeps running after a link with a named target', async () => {
   await openWindow('orvanta://app/page')
   await expect.poll(() => requested).toContain('orvanta://app/running')
 })
+
+test('a page may ask again after a forced quit was canceled', async () => {
+  const { runtime, requested, openWindow } = await startRuntime(`<script>
+    let closes = 0
+    addEventListener('orvanta:forced-quit', () => fetch('/forced'))
+    addEventListener('beforeunload', (event) => {
+      if (closes < 2) event.preventDefault()
+      fetch('/close/' + ++closes)
+    })
+  </script>`)
+  await openWindow('orvanta://app/page')
+  runtime.forceQuit()
+  await expect.poll(() => requested).toContain('orvanta://app/close/1')
+  runtime.cancelQuit()
+  // A quit does nothing until the runtime has noticed that the page blocked the first one.
+  const quit = () => {
+    runtime.quit()
+    return requested
+  }
+  await expect.poll(quit).toContain('orvanta://app/close/2')
+  expect(requested.filter((url) => url.endsWith('/forced'))).toHaveLength(1)
+})

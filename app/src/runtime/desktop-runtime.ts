@@ -24,6 +24,8 @@ export interface DesktopRuntime {
   whenReady(): Promise<void>
   /** Emits "before-quit" first; a listener may cancel the quit. */
   quit(): void
+  /** Must be called when a quit is abandoned, so that the next one may ask the user again. */
+  cancelQuit(): void
 
   handleScheme(scheme: string, handler: (request: SchemeRequest) => Promise<Response>): void
   createWindow(settings: WindowSettings): RuntimeWindow

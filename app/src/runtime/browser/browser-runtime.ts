@@ -157,6 +157,10 @@ export class BrowserRuntime implements DesktopRuntime {
     this.quit()
   }
 
+  cancelQuit(): void {
+    this.#isQuitForced = false
+  }
+
   handleScheme(scheme: string, handler: (request: SchemeRequest) => Promise<Response>): void {
     if (scheme !== this.#urls?.scheme) throw new Error(`"${scheme}" is not registered`)
     this.#schemeHandler = handler

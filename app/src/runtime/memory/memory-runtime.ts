@@ -156,6 +156,8 @@ export class MemoryRuntime implements DesktopRuntime {
     this.hasExited ||= !isCanceled
   }
 
+  cancelQuit(): void {}
+
   handleScheme(scheme: string, handler: SchemeHandler): void {
     this.steps.push(`handle scheme ${scheme}`)
     this.#schemeHandler = handler
