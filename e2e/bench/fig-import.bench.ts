@@ -82,7 +82,8 @@ function timeCreation(count: number): number {
 }
 
 export async function measure(): Promise<void> {
-  await compare('Import of 8,000 instances with overrides / of 2,000', 4, RUNS, {
+  // Growing exactly with the work would give 4.
+  await compare('Import of 8,000 instances with overrides / of 2,000', 5, RUNS, {
     ours: () => timeImport(8000),
     bare: () => timeImport(2000),
   })

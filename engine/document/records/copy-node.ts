@@ -1,5 +1,4 @@
 import { copyPropertyDefinitions, type InstanceOverrides } from './component-fields'
-import { markCopyOrigin } from './copy-origin'
 import { copyGeometryPaths } from './geometry-path'
 import type { NodeId } from './node-id'
 import { createNodeSource } from './node-source'
@@ -12,16 +11,11 @@ import { copyVectorNetwork } from './vector-network'
 /** "fig-import" shares the node's lists with the copy, which keeps large imports small. */
 export type CopyMode = 'deep' | 'fig-import'
 
-function copyWithOrigin<T>(list: T[], copy: (list: T[]) => T[]): T[] {
-  return list.length === 0 ? [] : markCopyOrigin(list, copy(list))
-}
-
 function copyOverrides(overrides: InstanceOverrides): InstanceOverrides {
   return isEmpty(overrides) ? {} : structuredClone(overrides)
 }
 
-/** The records that a copy never shares with its original. */
-export function copyMaps(node: SceneNode): Partial<NodeFields> {
+function copyMaps(node: SceneNode): Partial<NodeFields> {
   return {
     boundVariables: { ...node.boundVariables },
     variableModes: { ...node.variableModes },
@@ -33,13 +27,12 @@ export function copyMaps(node: SceneNode): Partial<NodeFields> {
 
 function copyListsAndRecords(node: SceneNode): Partial<NodeFields> {
   return {
-    fills: copyWithOrigin(node.fills, copyPaints),
-    strokes: copyWithOrigin(node.strokes, copyStrokes),
-    effects: copyWithOrigin(node.effects, copyEffects),
-    styleRuns: copyWithOrigin(node.styleRuns, copyStyleRuns),
+    fills: copyPaints(node.fills),
+    strokes: copyStrokes(node.strokes),
+    effects: copyEffects(node.effects),
+    styleRuns: copyStyleRuns(node.styleRuns),
     figmaDerivedTextGlyphs:
-      node.figmaDerivedTextGlyphs &&
-      copyWithOrigin(node.figmaDerivedTextGlyphs, copyDerivedTextGlyphs),
+      node.figmaDerivedTextGlyphs && copyDerivedTextGlyphs(node.figmaDerivedTextGlyphs),
     layoutGrids: copyLayoutGrids(node.layoutGrids),
     dashPattern: [...node.dashPattern],
     textDecorationFills: copyPaints(node.textDecorationFills),
@@ -73,8 +66,12 @@ export function copyNodeFields(
   componentId?: NodeId | null,
   mode: CopyMode = 'deep',
 ): NodeFields {
-  const { id: _id, parentId: _parentId, childIds: _childIds, ...fields } = node
-  Object.assign(fields, copyMaps(node), mode === 'deep' && copyListsAndRecords(node))
+  const fields: NodeFields = {
+    // A rest pattern that leaves these three out takes five times as long.
+    ...{ ...node, id: undefined, parentId: undefined, childIds: undefined },
+    ...copyMaps(node),
+    ...(mode === 'deep' && copyListsAndRecords(node)),
+  }
   fields.source =
     mode === 'deep' && !componentId ? structuredClone(node.source) : createNodeSource()
   if (componentId) fields.componentId = componentId

@@ -2,7 +2,6 @@ import { describe, expect, test } from 'vitest'
 import { geometryPath, RED, redFills } from '../testing/graph-fixture'
 import { buildVariantName, parseVariantName } from './component-fields'
 import { copyNode, copyNodeFields } from './copy-node'
-import { sameCopyOrigin } from './copy-origin'
 import { createSceneNode } from './create-scene-node'
 import { createEmitter } from './emitter'
 import { scaleGeometryPaths } from './geometry-path'
@@ -114,13 +113,7 @@ describe('node copies', () => {
     const imported = copyNodeFields(node, 'original', 'fig-import')
     expect(imported.fills).toBe(node.fills)
     expect(imported.overrides).not.toBe(node.overrides)
-    expect(imported).not.toHaveProperty('id')
-  })
-
-  test('a list keeps its origin through copies of copies', () => {
-    const node = richNode()
-    expect(sameCopyOrigin(node.fills, copyNode(copyNode(node)).fills)).toBe(true)
-    expect(sameCopyOrigin(copyNode(node).fills, copyNode(richNode()).fills)).toBe(false)
+    expect(createSceneNode(nextNodeId, 'TEXT', imported).id).not.toBe(node.id)
   })
 })
 

@@ -3,8 +3,7 @@ import { GLYPH_AFFECTING_KEYS } from '../../../document/graph/field-sets'
 import { takesSpace } from '../../../document/graph/flow-children'
 import { constrainedGeometry } from '../../../document/graph/inherited-fields'
 import { withInvalidatedFields } from '../../../document/graph/update-node'
-import { copyMaps } from '../../../document/records/copy-node'
-import { createNodeSource } from '../../../document/records/node-source'
+import { copyNodeFields } from '../../../document/records/copy-node'
 import type { FillPaint } from '../../../document/records/paint'
 import {
   definedEntries,
@@ -29,15 +28,9 @@ export function copyFields(
   stored: StoredOverrides | undefined,
 ): { fields: NodeFields; overridden: NodeChanges } {
   const overridden: NodeChanges = {}
-  const fields: NodeFields = {
-    // A rest pattern that leaves these three out takes five times as long.
-    ...{ ...node, id: undefined, parentId: undefined, childIds: undefined },
-    ...copyMaps(node),
-    componentId: node.id,
-    source: createNodeSource(),
-    // The edits in a nested instance belong to the component.
-    overrides: {},
-  }
+  const fields = copyNodeFields(node, node.id, 'fig-import')
+  // The edits in a nested instance belong to the component.
+  fields.overrides = {}
   const { overrides = [], assignments = {}, derived } = stored ?? {}
   // The file stores every box that differs from the component's.
   const isInFlow = parent.layoutMode !== 'NONE' && takesSpace(node)
