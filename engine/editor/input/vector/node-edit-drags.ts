@@ -44,7 +44,7 @@ interface BendDrag {
 
 export type NodeEditDrag = VertexDrag | HandleDrag | BendDrag
 
-/** The dead zone's radius in page units. */
+/** The dead zone's radius in screen pixels. */
 const BEND_DEAD_ZONE = 2
 const BEND_SAMPLE_COUNT = 3
 
@@ -166,7 +166,7 @@ function bend(
 ): void {
   const { vertexIndex, dragSamples } = drag
   const travel = subtractPoints(page, drag.start)
-  if (vectorLength(travel) < BEND_DEAD_ZONE) return
+  if (vectorLength(travel) * editor.state.zoom < BEND_DEAD_ZONE) return
   drag.lockedMode ??= altKey ? 'independent' : 'symmetric'
   if (dragSamples.length < BEND_SAMPLE_COUNT) dragSamples.push(travel)
   if (dragSamples.length === BEND_SAMPLE_COUNT) drag.target ??= chooseBendTarget(edit, drag)

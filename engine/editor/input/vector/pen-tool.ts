@@ -27,12 +27,12 @@ export interface PenDrag {
   spaceOffset: Point | null
 }
 
-// These distances are in page units.
+// These distances are in screen pixels.
 const CLOSING_DISTANCE = 8
 const TANGENT_DEAD_ZONE = 2
 
-function wouldClose({ vertices }: PenState, point: PagePoint): boolean {
-  return vertices.length > 2 && distanceBetween(vertices[0]!, point) < CLOSING_DISTANCE
+function wouldClose({ vertices }: PenState, point: PagePoint, zoom: number): boolean {
+  return vertices.length > 2 && distanceBetween(vertices[0]!, point) * zoom < CLOSING_DISTANCE
 }
 
 /** Moves the rubber band. Returns whether a path is being drawn. */
@@ -43,7 +43,7 @@ export function updatePenHover(editor: Editor, point: PagePoint): boolean {
   state.penCursorX = point.x
   state.penCursorY = point.y
   // `penSetClosingToFirst` re-records the whole scene, so it is called only on a change.
-  if (wouldClose(pen, point) !== pen.closingToFirst)
+  if (wouldClose(pen, point, state.zoom) !== pen.closingToFirst)
     editor.penSetClosingToFirst(!pen.closingToFirst)
   editor.requestRepaint()
   return true
@@ -57,7 +57,7 @@ export function pressWithPenTool(editor: Editor, pointer: PointerSample): PenDra
     pressNodeEditWithPen(editor, pointer)
     return null
   }
-  const closes = state.penState !== null && wouldClose(state.penState, pointer.page)
+  const closes = state.penState !== null && wouldClose(state.penState, pointer.page, state.zoom)
   editor.penSetPendingClose(closes)
   if (closes) editor.penSetClosingToFirst(true)
   else editor.penAddVertex(pointer.page.x, pointer.page.y)
@@ -82,7 +82,7 @@ export function updatePenDrag(editor: Editor, drag: PenDrag, pointer: PointerSam
   }
   drag.spaceOffset = null
   const tangent = subtractPoints(pointer.page, drag.start)
-  if (vectorLength(tangent) <= TANGENT_DEAD_ZONE) return
+  if (vectorLength(tangent) * editor.state.zoom <= TANGENT_DEAD_ZONE) return
   switchMode(drag, pen, modifierModeOf(pointer))
   editor.penSetDragTangent(tangent.x, tangent.y, tangentOptions(drag, pen))
 }

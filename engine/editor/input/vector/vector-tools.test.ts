@@ -40,6 +40,16 @@ describe('the pen', () => {
     ])
   })
 
+  test('at 800 % the path is closed at the same distance on the screen', async () => {
+    const { mouse, pen, setZoom } = await penAfter([0, 0], [100, 0], [100, 100])
+    setZoom(8)
+    const closes = (x: number) => {
+      mouse.move([x, 0])
+      return pen.closingToFirst
+    }
+    expect([closes(1.1), closes(0.9)]).toEqual([false, true])
+  })
+
   test("a closing drag shapes the last segment and keeps the other vertices' handles", async () => {
     const { mouse, committedPath } = await penAfter()
     mouse.drag([0, 0], [20, 0])
