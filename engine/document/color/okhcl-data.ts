@@ -1,5 +1,12 @@
 import * as v from 'valibot'
-import { ENGINE_PLUGIN_ID, type SceneNode } from '../records/scene-node'
+import { valuesEqual } from '../records/plain-data'
+import {
+  ENGINE_PLUGIN_ID,
+  type NodeChanges,
+  type NodeFields,
+  type PluginDataEntry,
+  type SceneNode,
+} from '../records/scene-node'
 
 const OKHCL_PLUGIN_KEY = 'okhcl'
 
@@ -21,17 +28,35 @@ export type OkhclColorData = v.InferOutput<typeof okhclColorDataSchema>
 
 export type HasPluginData = Pick<SceneNode, 'pluginData'>
 
+function readOkhcl({ pluginId, key, value }: PluginDataEntry): OkhclColorData | null {
+  if (pluginId !== ENGINE_PLUGIN_ID || key !== OKHCL_PLUGIN_KEY) return null
+  const { success, output } = v.safeParse(pluginValueSchema, value)
+  return success ? output : null
+}
+
 function findOkhcl(
   node: HasPluginData,
   kind: OkhclColorData['kind'],
   index: number,
 ): OkhclColorData | null {
-  for (const { pluginId, key, value } of node.pluginData) {
-    if (pluginId !== ENGINE_PLUGIN_ID || key !== OKHCL_PLUGIN_KEY) continue
-    const { success, output } = v.safeParse(pluginValueSchema, value)
-    if (success && output.kind === kind && output.index === index) return output
+  for (const entry of node.pluginData) {
+    const okhcl = readOkhcl(entry)
+    if (okhcl?.kind === kind && okhcl.index === index) return okhcl
   }
   return null
+}
+
+/** Extends the changes to drop the OKLCH colors of the paints that they recolor. */
+export function dropStaleOkhcl(node: NodeFields, changes: NodeChanges): NodeChanges {
+  if (node.pluginData.length === 0 || changes.pluginData) return changes
+  const pluginData = node.pluginData.filter((entry) => {
+    const okhcl = readOkhcl(entry)
+    if (!okhcl) return true
+    const list = okhcl.kind === 'fill' ? 'fills' : 'strokes'
+    const newPaints = changes[list]
+    return !newPaints || valuesEqual(newPaints[okhcl.index]?.color, node[list][okhcl.index]?.color)
+  })
+  return pluginData.length < node.pluginData.length ? { ...changes, pluginData } : changes
 }
 
 export function findFillOkhcl(node: HasPluginData, index: number): OkhclColorData | null {

@@ -1,3 +1,4 @@
+import { dropStaleOkhcl } from '../color/okhcl-data'
 import { dropStaleOutlines } from '../geometry/stale-outlines'
 import type { NodeId } from '../records/node-id'
 import { definedEntries, keysOf, omitKeys } from '../records/plain-data'
@@ -46,9 +47,9 @@ function dropSharedStyleIds(node: NodeFields, changes: NodeChanges): NodeChanges
   return result
 }
 
-/** Extends the changes with the shared style links and stored outlines that they invalidate. */
+/** Extends the changes with the style links, stored outlines and colors that they invalidate. */
 export function withInvalidatedFields(node: NodeFields, changes: NodeChanges): NodeChanges {
-  return dropStaleOutlines(node, dropSharedStyleIds(node, changes))
+  return dropStaleOkhcl(node, dropStaleOutlines(node, dropSharedStyleIds(node, changes)))
 }
 
 /** Invalidates the cached data that the changes make stale. Call it before assigning them. */

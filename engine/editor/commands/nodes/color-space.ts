@@ -15,7 +15,8 @@ export function setDocumentColorSpace(
   if (graph.documentColorSpace === space) return
   for (const node of graph.getAllNodes()) {
     const changes = convertNodePaintColorSpace(node, space, mode)
-    if (changes) graph.updateNode(node.id, changes)
+    // OKLCH colors are the same in every space.
+    if (changes) graph.updateNode(node.id, { ...changes, pluginData: node.pluginData })
   }
   graph.documentColorSpace = space
   context.requestRender()

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { fillColorResolution } from '../../../document/color/resolve-color'
 import { decomposeAbsoluteTransform } from '../../../document/geometry/node-transform'
 import { closeTo, redFills } from '../../../document/testing/graph-fixture'
 import { setTextMeasurer } from '../../../layout/text-measurer'
@@ -46,6 +47,27 @@ describe('updates', () => {
       {},
       null,
     ])
+    editor.undoAction()
+    expect(documentState(graph)).toEqual(before)
+  })
+
+  test('a recolored paint loses its OKLCH color, until an undo', () => {
+    const { editor, graph, add } = editorFixture()
+    const okhcl = (kind: string, index: number) => ({
+      pluginId: 'tessaline',
+      key: 'okhcl',
+      value: JSON.stringify({ version: 1, kind, index, color: { l: 1, c: 0, h: 0 } }),
+    })
+    const [first, second] = redFills(2)
+    const node = add('STAR', {
+      fills: [first!, second!],
+      pluginData: [okhcl('fill', 0), okhcl('fill', 1), okhcl('stroke', 0)],
+    })
+    const before = documentState(graph)
+    const blue = { r: 0, g: 0, b: 1, a: 1 }
+    editor.updateNodeWithUndo(node.id, { fills: [first!, { ...second!, color: blue }] })
+    expect(node.pluginData).toEqual([okhcl('fill', 0), okhcl('stroke', 0)])
+    expect(fillColorResolution(node.fills[1]!, 1, node).color).toEqual(blue)
     editor.undoAction()
     expect(documentState(graph)).toEqual(before)
   })
