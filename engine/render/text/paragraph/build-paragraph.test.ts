@@ -9,7 +9,7 @@ import type { TextResources } from '../text-resources'
 import { buildParagraph } from './build-paragraph'
 import { deriveGlyphLayout } from './glyph-layout'
 import { paragraphFont } from './paragraph-fonts'
-import { paragraphText } from './text-pieces'
+import { paragraphText, textPieces } from './text-pieces'
 
 let resources: TextResources
 beforeAll(async () => {
@@ -59,14 +59,16 @@ test('a tab is wider than a blank', () => {
   expect(widthOf('中\t文')).toBeGreaterThan(widthOf('中  文'))
 })
 
-test('the text case applies to each piece, and overlapping runs repeat no text', () => {
+test('the text case ignores style runs, and overlapping runs repeat no text', () => {
   const styleRuns = [
     { start: 2, length: 3, style: {} },
     { start: 4, length: 20, style: {} },
   ]
   expect(paragraphText(textNode('hello wORLD', { textCase: 'TITLE', styleRuns }))).toBe(
-    'HeLlo World',
+    'Hello World',
   )
+  const pieces = textPieces(textNode('aßaß', { textCase: 'UPPER', styleRuns }))
+  expect(pieces.map(({ text }) => text)).toEqual(['ASS', 'ASS'])
   expect(paragraphText(textNode("it's 5 o'clock", { textCase: 'TITLE' }))).toBe("It's 5 O'clock")
 })
 

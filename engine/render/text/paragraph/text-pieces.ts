@@ -18,14 +18,21 @@ const LONE_SURROGATES = /\p{Cs}/gu
 const ZERO_WIDTH_SPACE = '\u200b'
 const REPLACEMENT_CHARACTER = '\ufffd'
 
-/** Splits the text at its style runs and applies the text case to each piece on its own. */
+/** Splits the displayed text at its style runs. */
 export function textPieces(node: SceneNode): TextPiece[] {
   const pieces: TextPiece[] = []
+  const displayed = applyTextCase(node.text, node.textCase)
+  // The case is applied to the whole text, since a run can begin inside a word.
+  const displayedOffset = (offset: number) =>
+    displayed.length === node.text.length
+      ? offset
+      : applyTextCase(node.text.slice(0, offset), node.textCase).length
   let offset = 0
-  const takeUntil = (end: number, style?: RunStyle) => {
-    const text = node.text.slice(offset, Math.max(offset, end))
-    offset += text.length
-    if (text) pieces.push({ text: shapeable(applyTextCase(text, node.textCase)), style })
+  const takeUntil = (limit: number, style?: RunStyle) => {
+    const end = Math.min(Math.max(offset, limit), node.text.length)
+    const text = displayed.slice(displayedOffset(offset), displayedOffset(end))
+    offset = end
+    if (text) pieces.push({ text: shapeable(text), style })
   }
   for (const { start, length, style } of node.styleRuns) {
     takeUntil(start)
