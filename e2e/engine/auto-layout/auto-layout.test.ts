@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { SceneGraph } from '../../../engine/document/graph/scene-graph'
-import type { GridTrack } from '../../../engine/document/records/layout-fields'
+import type { GridTrack, LayoutSizing } from '../../../engine/document/records/layout-fields'
 import type { SceneNode } from '../../../engine/document/records/scene-node'
 import { graphFixture } from '../../../engine/document/testing/graph-fixture'
 import { type SeededRandom, seededRandom } from '../../../engine/document/testing/seeded-random'
@@ -44,10 +44,20 @@ function leafFields({ float, int, chance, pick }: SeededRandom): Partial<SceneNo
   }
 }
 
+function addText(graph: SceneGraph, parent: SceneNode, random: SeededRandom): void {
+  const { int, pick } = random
+  graph.createNode('TEXT', parent.id, {
+    ...leafFields(random),
+    text: 'x'.repeat(int(1, 25)),
+    textAutoResize: pick(['WIDTH_AND_HEIGHT', 'HEIGHT']),
+  })
+}
+
 function addFlexFrame(graph: SceneGraph, parent: SceneNode, random: SeededRandom, depth = 0): void {
   const { int, chance, pick } = random
-  // The library and the browser disagree on how much a filling frame adds to a parent that hugs.
-  const mayFill = depth > 0 && parent.primaryAxisSizing === 'FIXED'
+  // The library and the browser disagree on how much a filling frame adds to a stretched parent.
+  const mayFill =
+    depth > 0 && (parent.primaryAxisSizing === 'FIXED' || hugs(graph, parent, sidesOf(parent)[0]))
   const sizing = () =>
     pick(mayFill ? (['FIXED', 'HUG', 'FILL'] as const) : (['FIXED', 'HUG'] as const))
   const [primaryAxisSizing, counterAxisSizing] = [sizing(), sizing()]
@@ -66,6 +76,7 @@ function addFlexFrame(graph: SceneGraph, parent: SceneNode, random: SeededRandom
   })
   for (let count = int(0, 5); count > 0; count--) {
     if (depth < 2 && chance(0.3)) addFlexFrame(graph, frame, random, depth + 1)
+    else if (chance(0.3)) addText(graph, frame, random)
     else
       graph.createNode('RECTANGLE', frame.id, {
         ...leafFields(random),
@@ -142,32 +153,82 @@ function containerCss(node: SceneNode): string {
     align-content: ${node.counterAxisAlignContent === 'AUTO' ? ALIGN[linesAlign] : 'space-between'};`
 }
 
-function itemCss(node: SceneNode, parent: SceneNode): string {
-  const fixed = (side: 'width' | 'height') => `${side}: ${node[side]}px;`
-  const sidesOf = ({ layoutMode }: SceneNode) =>
-    layoutMode === 'HORIZONTAL' ? (['width', 'height'] as const) : (['height', 'width'] as const)
+type Side = 'width' | 'height'
+
+/** The sides along the frame's main axis and across it. */
+function sidesOf({ layoutMode }: SceneNode): [Side, Side] {
+  return layoutMode === 'HORIZONTAL' ? ['width', 'height'] : ['height', 'width']
+}
+
+/** Whether the frame is as long as its content, not as its parent. */
+function hugs(graph: SceneGraph, frame: SceneNode, side: Side): boolean {
+  const parent = graph.getNode(frame.parentId!)!
+  const sizing = side === sidesOf(frame)[0] ? frame.primaryAxisSizing : frame.counterAxisSizing
+  const isStretched = parent.counterAxisAlign === 'STRETCH' && side === sidesOf(parent)[1]
+  return sizing === 'HUG' && !isStretched
+}
+
+function alignOf(node: SceneNode, parent: SceneNode): keyof typeof ALIGN {
+  return node.layoutAlignSelf === 'AUTO' ? parent.counterAxisAlign : node.layoutAlignSelf
+}
+
+function itemCss(graph: SceneGraph, node: SceneNode, parent: SceneNode): string {
+  if (parent.layoutMode === 'GRID') return gridItemCss(node)
   const [main, cross] = sidesOf(parent)
-  if (parent.layoutMode === 'GRID') {
-    const at = node.gridPosition
-    const area = at
-      ? `grid-area: ${at.row} / ${at.column} / span ${at.rowSpan} / span ${at.columnSpan};`
-      : ''
-    const fills = node.layoutGrow > 0 || node.layoutAlignSelf === 'STRETCH'
-    return fills ? area : area + fixed(main) + fixed(cross)
-  }
-  if (node.layoutMode !== 'NONE') {
-    const sizings = [node.primaryAxisSizing, node.counterAxisSizing]
-    const rules = sidesOf(node).map((side, index) => {
-      if (sizings[index] === 'FILL')
-        return side === main ? 'flex: 1 1 0px;' : 'align-self: stretch;'
-      return sizings[index] === 'FIXED' ? fixed(side) : ''
-    })
-    return rules.join('')
-  }
-  const align = node.layoutAlignSelf === 'AUTO' ? parent.counterAxisAlign : node.layoutAlignSelf
-  return `${node.layoutGrow > 0 ? `flex-grow: ${node.layoutGrow};` : fixed(main)}
-    ${align === 'STRETCH' ? '' : fixed(cross)} align-self: ${ALIGN[node.layoutAlignSelf]};
+  // A filling item keeps its length where there is none to share.
+  const keepsLength = hugs(graph, parent, main)
+  if (node.layoutMode !== 'NONE') return frameCss(graph, node, main, keepsLength)
+  const align = alignOf(node, parent)
+  const { layoutGrow: grow, layoutAlignSelf } = node
+  const common = `align-self: ${ALIGN[layoutAlignSelf]}; flex-grow: ${grow};`
+  if (node.type === 'TEXT')
+    return common + textCss(node, main, align === 'STRETCH', grow > 0 && !keepsLength)
+  return `${common} ${grow > 0 && !keepsLength ? '' : lengthCss(node, main)}
+    ${align === 'STRETCH' ? '' : lengthCss(node, cross)}
     min-width: ${node.minWidth ?? 0}px; max-height: ${node.maxHeight ?? 1e6}px;`
+}
+
+function lengthCss(node: SceneNode, side: Side): string {
+  return `${side}: ${node[side]}px;`
+}
+
+function gridItemCss(node: SceneNode): string {
+  const { gridPosition: at, layoutGrow, layoutAlignSelf } = node
+  const area = at
+    ? `grid-area: ${at.row} / ${at.column} / span ${at.rowSpan} / span ${at.columnSpan};`
+    : ''
+  const fills = layoutGrow > 0 || layoutAlignSelf === 'STRETCH'
+  return fills ? area : area + lengthCss(node, 'width') + lengthCss(node, 'height')
+}
+
+function frameCss(graph: SceneGraph, frame: SceneNode, main: Side, keepsLength: boolean): string {
+  const [ownMain, ownCross] = sidesOf(frame)
+  const content = graph.getChildren(frame.id).filter(({ visible }) => visible)
+  const onlyFollows =
+    content.length > 0 &&
+    content.every((child) => child.type === 'RECTANGLE' && alignOf(child, frame) === 'STRETCH')
+  function sideCss(side: Side, sizing: LayoutSizing): string {
+    if (sizing === 'FIXED') return lengthCss(frame, side)
+    if (sizing === 'FILL' && side !== main) return 'align-self: stretch;'
+    if (sizing === 'FILL')
+      return keepsLength ? `flex: 1 1 auto; ${lengthCss(frame, side)}` : 'flex: 1 1 0px;'
+    if (!hugs(graph, frame, side)) return ''
+    return onlyFollows && side === ownCross ? lengthCss(frame, side) : `${side}: max-content;`
+  }
+  return sideCss(ownMain, frame.primaryAxisSizing) + sideCss(ownCross, frame.counterAxisSizing)
+}
+
+function textCss(node: SceneNode, main: Side, stretches: boolean, sharesLength: boolean): string {
+  const { layoutGrow, layoutAlignSelf, textAutoResize, width } = node
+  const shrink = layoutGrow > 0 ? 'flex-shrink: 1;' : ''
+  const stretchesWidth = stretches && main === 'height'
+  if (textAutoResize === 'HEIGHT') {
+    if (stretchesWidth)
+      return `${shrink} contain: inline-size; contain-intrinsic-inline-size: ${width}px;`
+    return shrink + (sharesLength && main === 'width' ? 'flex-basis: 0;' : `width: ${width}px;`)
+  }
+  if (layoutGrow > 0 || layoutAlignSelf === 'STRETCH') return shrink
+  return `white-space: nowrap; ${stretchesWidth ? 'min-width: max-content;' : ''}`
 }
 
 function childrenAsHtml(graph: SceneGraph, parent: SceneNode): string {
@@ -175,8 +236,9 @@ function childrenAsHtml(graph: SceneGraph, parent: SceneNode): string {
     if (!node.visible) return ''
     const style = `box-sizing: border-box; flex-shrink: 0; min-width: 0; min-height: 0;
       ${parent.layoutMode === 'NONE' ? 'position: absolute; left: 0; top: 0; width: max-content;' : ''}
-      ${node.layoutMode === 'NONE' ? '' : containerCss(node)} ${itemCss(node, parent)}`
-    return `<div id="${node.id}" style="${style}">${childrenAsHtml(graph, node)}</div>`
+      ${node.layoutMode === 'NONE' ? '' : containerCss(node)} ${itemCss(graph, node, parent)}`
+    const characters = node.text.replaceAll('x', '<i></i>')
+    return `<div id="${node.id}" style="${style}">${childrenAsHtml(graph, node)}${characters}</div>`
   })
   return boxes.join('')
 }
@@ -185,7 +247,10 @@ function childrenAsHtml(graph: SceneGraph, parent: SceneNode): string {
 function layOutAsCss(html: string) {
   return page.evaluate((html) => {
     document.body.style.margin = '0'
-    document.body.innerHTML = html
+    document.body.innerHTML = `<style>
+      body { font-size: 0; line-height: 0 }
+      i { display: inline-block; width: 10px; height: 10px; vertical-align: top }
+    </style>${html}`
     return [...document.body.querySelectorAll('div')].map((element) => {
       const { x, y, width, height } = element.getBoundingClientRect()
       const origin = element.parentElement!.getBoundingClientRect()
@@ -206,8 +271,8 @@ test.each([
     async (json) => JSON.stringify(await layOutInWorker(JSON.parse(json))),
     JSON.stringify([...graph.getAllNodes()]),
   )
-  const nodes: SceneNode[] = JSON.parse(json)
-  const laidOut = new Map(nodes.map((node) => [node.id, node]))
+  const [nodes, afterSecondPass]: SceneNode[][] = JSON.parse(json)
+  const laidOut = new Map(nodes!.map((node) => [node.id, node]))
 
   const mismatches = expected.flatMap(({ id, ...css }) =>
     (['x', 'y', 'width', 'height'] as const)
@@ -216,4 +281,5 @@ test.each([
   )
   expect(expected.length).toBeGreaterThan(TREES_PER_TEST * 3)
   expect(mismatches).toEqual([])
+  expect(afterSecondPass).toEqual(nodes)
 })

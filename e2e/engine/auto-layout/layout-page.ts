@@ -3,14 +3,15 @@ import 'taffy-layout/wasm'
 import type { SceneNode } from '../../../engine/document/records/scene-node'
 
 declare global {
-  var layOutInWorker: (nodes: SceneNode[]) => Promise<SceneNode[]>
+  /** Returns the nodes after the first layout and after the second. */
+  var layOutInWorker: (nodes: SceneNode[]) => Promise<[SceneNode[], SceneNode[]]>
 }
 
 window.layOutInWorker = (nodes) =>
   new Promise((resolve, reject) => {
     const worker = new Worker(new URL('./layout-worker.ts', import.meta.url), { type: 'module' })
     worker.onerror = reject
-    worker.onmessage = ({ data }: MessageEvent<'ready' | SceneNode[]>) => {
+    worker.onmessage = ({ data }: MessageEvent<'ready' | [SceneNode[], SceneNode[]]>) => {
       if (data === 'ready') return worker.postMessage(nodes)
       worker.terminate()
       resolve(data)

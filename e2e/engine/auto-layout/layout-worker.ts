@@ -1,13 +1,22 @@
 import { SceneGraph } from '../../../engine/document/graph/scene-graph'
 import type { SceneNode } from '../../../engine/document/records/scene-node'
 import { computeAllLayouts } from '../../../engine/layout/auto-layout/compute-layout'
+import { setTextMeasurer } from '../../../engine/layout/text-measurer'
+
+// Characters are squares of 10 × 10, and lines break between any two.
+setTextMeasurer(({ text }, maxWidth = Infinity) => {
+  const lineLength = Math.min(text.length, Math.max(1, Math.floor(maxWidth / 10 + 1e-3)))
+  return { width: 10 * lineLength, height: 10 * Math.ceil(text.length / lineLength) }
+})
 
 // Receives all nodes of a document, lays them out and sends them back.
 addEventListener('message', ({ data: nodes }: MessageEvent<SceneNode[]>) => {
   const graph = new SceneGraph()
   graph.nodes = new Map(nodes.map((node) => [node.id, node]))
   computeAllLayouts(graph, nodes[0]!.id)
-  postMessage(nodes)
+  const settled = structuredClone(nodes)
+  computeAllLayouts(graph, nodes[0]!.id)
+  postMessage([settled, nodes])
 })
 
 // A message that arrives while the layout library is still loading would be lost.

@@ -107,6 +107,28 @@ describe('flex and grid frames', () => {
       ],
     ],
     [
+      'children that fill a hugging frame keep their lengths',
+      {
+        ...ROW,
+        ...HUG,
+        children: [
+          { ...size(150, 10), layoutGrow: 1 },
+          { ...ROW, ...size(30, 10), primaryAxisSizing: 'FILL', children: [size(5, 5)] },
+        ],
+      },
+      ['0 0 180 10', '0 0 150 10', '150 0 30 10', '0 0 5 5'],
+    ],
+    [
+      'a frame that hugs only stretched children keeps its length across',
+      { ...COLUMN, ...HUG, counterAxisAlign: 'STRETCH', children: [size(5, 5), size(9, 5)] },
+      ['0 0 100 10', '0 0 100 5', '0 5 100 5'],
+    ],
+    [
+      'a frame keeps to its own size limits',
+      { ...ROW, maxWidth: 60, minHeight: 120, primaryAxisAlign: 'MAX', children: [size(9, 9)] },
+      ['0 0 60 120', '51 0 9 9'],
+    ],
+    [
       'nested frames inherit the direction',
       { layoutDirection: 'RTL', children: [{ ...ROW, children: [size(10, 10)] }] },
       ['0 0 100 100', '0 0 100 100', '90 0 10 10'],
@@ -162,6 +184,22 @@ describe('flex and grid frames', () => {
     expect(nodes[2]).toMatchObject(size(60.1, 70_000.1))
   })
 
+  test("a vector's outline follows its box, also after having had no room", () => {
+    const vertices = [
+      { x: 0, y: 0 },
+      { x: 40, y: 10 },
+    ]
+    const vectorNetwork = { vertices, segments: [], regions: [] }
+    const vector: Tree = { type: 'VECTOR', ...size(40, 10), vectorNetwork, layoutGrow: 1 }
+    const { graph, root, nodes } = build({ ...ROW, children: [vector, size(20, 10)] })
+    for (const width of [100, 20, 140]) {
+      graph.updateNode(root.id, { width })
+      computeAllLayouts(graph)
+    }
+    expect(nodes[1]).toMatchObject(size(120, 10))
+    expect(nodes[1]!.vectorNetwork!.vertices[1]).toEqual({ x: expect.closeTo(120), y: 10 })
+  })
+
   test('computeLayout leaves a frame without auto layout alone, and marks its own writes', () => {
     const { graph, root, nodes } = build({ children: [{ ...ROW, children: [{ x: 5 }] }] })
     const marks: boolean[] = []
@@ -187,6 +225,35 @@ describe('flex and grid frames', () => {
 describe('text', () => {
   test.each<[string, Tree, string]>([
     ['hugs', { ...ROW, ...HUG, children: [text('WIDTH_AND_HEIGHT')] }, '0 0 80 10'],
+    [
+      'stays on one line',
+      { ...COLUMN, width: 40, children: [text('WIDTH_AND_HEIGHT')] },
+      '0 0 80 10',
+    ],
+    [
+      'stays on one line in a column that stretches it',
+      { ...COLUMN, width: 40, counterAxisAlign: 'STRETCH', children: [text('WIDTH_AND_HEIGHT')] },
+      '0 0 80 10',
+    ],
+    [
+      'wraps where it fills the column itself',
+      {
+        ...COLUMN,
+        width: 40,
+        children: [text('WIDTH_AND_HEIGHT', { layoutAlignSelf: 'STRETCH' })],
+      },
+      '0 0 40 20',
+    ],
+    [
+      'is as high as the width needs to which a sibling stretches it',
+      {
+        ...COLUMN,
+        ...HUG,
+        counterAxisAlign: 'STRETCH',
+        children: [text('HEIGHT', { width: 20 }), { ...ROW, width: 80 }],
+      },
+      '0 0 80 10',
+    ],
     ['wraps at its width', { ...ROW, children: [text('HEIGHT', { width: 30 })] }, '0 0 30 30'],
     [
       'wraps at the width of a column that stretches it',
@@ -202,6 +269,26 @@ describe('text', () => {
       'keeps its width when it fills a hugging row',
       { ...ROW, ...HUG, children: [text('HEIGHT', { width: 40, layoutGrow: 1 }), size(9, 9)] },
       '0 0 40 20',
+    ],
+    [
+      'and a frame that share a stretched row keep their widths',
+      {
+        ...COLUMN,
+        ...HUG,
+        counterAxisAlign: 'STRETCH',
+        children: [
+          {
+            ...ROW,
+            ...HUG,
+            children: [
+              text('HEIGHT', { width: 60, layoutGrow: 1 }),
+              { ...ROW, ...size(20, 5), layoutGrow: 1 },
+            ],
+          },
+          size(9, 9),
+        ],
+      },
+      '0 0 80 20',
     ],
     ['keeps a truncated box', { ...ROW, ...HUG, children: [text('TRUNCATE')] }, '0 0 100 100'],
   ])('%s', (_, tree, box) => {

@@ -33,6 +33,7 @@ import {
   setSizeLimits,
 } from './layout-item'
 import { leafItem } from './leaf-items'
+import { type LengthSources, nestedLengthSources, rootLengthSources } from './length-source'
 
 const JUSTIFY_CONTENT: Record<PrimaryAxisAlign, JustifyContent> = {
   MIN: JustifyContent.FlexStart,
@@ -56,10 +57,11 @@ export function flexRootItem(
   direction: ResolvedDirection,
 ): LayoutItem {
   const style: ItemStyle = {}
+  const sources = rootLengthSources(graph, frame)
   for (const dimension of DIMENSIONS) {
-    if (sizingAlong(frame, dimension) === 'FIXED') style[dimension] = frame[dimension]
+    if (sources[dimension] === 'OWN') style[dimension] = frame[dimension]
   }
-  return flexContainer(graph, frame, direction, style)
+  return flexContainer(graph, frame, direction, style, sources)
 }
 
 function flexContainer(
@@ -67,6 +69,7 @@ function flexContainer(
   frame: SceneNode,
   direction: ResolvedDirection,
   style: ItemStyle,
+  sources: LengthSources,
 ): LayoutItem {
   const isRow = frame.layoutMode === 'HORIZONTAL'
   const wraps = frame.layoutWrap === 'WRAP'
@@ -81,7 +84,7 @@ function flexContainer(
   // is collapse a filling frame in a hugging parent.
   setContainerBasics(style, frame, direction)
   setSizeLimits(style, frame)
-  return { style, children: childItems(graph, frame, direction) }
+  return { style, children: childItems(graph, frame, direction, sources) }
 }
 
 /** Never returns the CSS default, which would stretch wrapped lines over a fixed cross length. */
@@ -95,6 +98,7 @@ function childItems(
   graph: NodeLookup,
   frame: SceneNode,
   inherited: ResolvedDirection,
+  sources: LengthSources,
 ): LayoutItem[] {
   const children = flowChildren(graph, frame)
   const main = mainDimension(frame)
@@ -107,33 +111,36 @@ function childItems(
     children.map((child) => (child.layoutGrow > 0 ? derivedLength(child, main) : child[main])),
   )
   return children.map((child) => {
-    if (child.layoutMode === 'NONE') return leafItem(child, frame, derivedGrowFits)
+    if (child.layoutMode === 'NONE') return leafItem(child, frame, sources, derivedGrowFits)
     const direction = child.layoutDirection === 'AUTO' ? inherited : child.layoutDirection
-    if (child.layoutMode === 'GRID') return gridInFlexItem(graph, child, frame, direction)
-    const style = styleInFlexParent(child, frame, derivedLengthsFit)
+    if (child.layoutMode === 'GRID') return gridInFlexItem(graph, child, frame, direction, sources)
+    const childSources = nestedLengthSources(graph, child, frame, sources)
+    const style = styleInFlexParent(child, frame, sources, childSources, derivedLengthsFit)
     return keepsDerivedHugSize(child)
       ? derivedHugItem(child, style)
-      : flexContainer(graph, child, direction, style)
+      : flexContainer(graph, child, direction, style, childSources)
   })
 }
 
 function styleInFlexParent(
   frame: SceneNode,
   parent: SceneNode,
+  parentSources: LengthSources,
+  sources: LengthSources,
   derivedLengthsFit: boolean,
 ): ItemStyle {
   const style: ItemStyle = {}
   const main = mainDimension(parent)
   const pinnedLength = derivedLengthsFit ? derivedLength(frame, main) : undefined
   if (pinnedLength !== undefined) style[main] = pinnedLength
-  else if (frame.layoutGrow > 0) setFill(style, frame.layoutGrow)
-  else if (sizingAlong(frame, main) === 'FIXED') style[main] = frame[main]
-  else if (sizingAlong(frame, main) === 'FILL') setFill(style, 1)
+  else if (frame.layoutGrow > 0 || sizingAlong(frame, main) === 'FILL')
+    setFill(style, frame, parent, parentSources)
+  else if (sources[main] === 'OWN') style[main] = frame[main]
 
   const cross = crossDimension(parent)
   const followsParent = frame.layoutAlignSelf === 'STRETCH' && keepsDerivedCrossLength(parent)
   if (sizingAlong(frame, cross) === 'FILL') style.alignSelf = AlignSelf.Stretch
-  else if (sizingAlong(frame, cross) === 'FIXED' && !followsParent) style[cross] = frame[cross]
+  else if (sources[cross] === 'OWN' && !followsParent) style[cross] = frame[cross]
   setAlignSelf(style, frame)
   return style
 }

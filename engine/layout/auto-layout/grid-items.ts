@@ -11,6 +11,7 @@ import {
   setFill,
   setSizeLimits,
 } from './layout-item'
+import type { LengthSources } from './length-source'
 
 export function hasRowTracks(grid: SceneNode): boolean {
   return grid.gridTemplateRows.length > 0
@@ -24,6 +25,7 @@ export function gridRootItem(
 ): LayoutItem {
   const style: ItemStyle = { width: grid.width }
   if (hasRowTracks(grid) || grid.height > 0) style.height = grid.height
+  setSizeLimits(style, grid)
   return gridContainer(graph, grid, direction, style)
 }
 
@@ -33,9 +35,10 @@ export function gridInFlexItem(
   grid: SceneNode,
   parent: SceneNode,
   direction: ResolvedDirection,
+  parentSources: LengthSources,
 ): LayoutItem {
   const style: ItemStyle = {}
-  if (grid.layoutGrow > 0) setFill(style, grid.layoutGrow)
+  if (grid.layoutGrow > 0) setFill(style, grid, parent, parentSources)
   else if (parent.layoutMode === 'HORIZONTAL') style.width = grid.width
   else if (hasRowTracks(grid)) style.height = grid.height
   const cross = crossDimension(parent)
@@ -78,5 +81,6 @@ function gridCellItem(child: SceneNode): LayoutItem {
   else style.width = child.width
   if (fillsCell) style.alignSelf = AlignSelf.Stretch
   else style.height = child.height
+  setSizeLimits(style, child)
   return { style }
 }

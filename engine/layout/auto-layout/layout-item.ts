@@ -2,7 +2,8 @@ import { AlignSelf, Direction, type StylePropertyValues } from 'taffy-layout/was
 import type { LayoutAlignSelf } from '../../document/records/layout-fields'
 import type { Size } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
-import { paddingAlong, type ResolvedDirection } from './flow'
+import { mainDimension, paddingAlong, type ResolvedDirection } from './flow'
+import type { LengthSources } from './length-source'
 
 export type ItemStyle = StylePropertyValues
 
@@ -38,11 +39,21 @@ export function setSizeLimits(style: ItemStyle, node: SceneNode): void {
   }
 }
 
-/** Takes a share of the parent's main length, whatever the item's own content. */
-export function setFill(style: ItemStyle, grow: number): void {
-  style.flexGrow = grow
+/**
+ * Takes a share of the parent's main length, whatever the item's own content. Where the parent only
+ * hugs its content, the item keeps its length.
+ */
+export function setFill(
+  style: ItemStyle,
+  node: SceneNode,
+  parent: SceneNode,
+  parentSources: LengthSources,
+): void {
+  const main = mainDimension(parent)
+  style.flexGrow = node.layoutGrow || 1
   style.flexShrink = 1
-  style.flexBasis = 0
+  if (parentSources[main] === 'KEPT_CONTENT') style[main] = node[main]
+  else style.flexBasis = 0
 }
 
 export function setContainerBasics(

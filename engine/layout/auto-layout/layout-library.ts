@@ -78,21 +78,43 @@ function computeWithMeasurers(
   measurers: ReadonlyMap<bigint, MeasureText>,
 ): void {
   const errors: unknown[] = []
-  tree.computeLayoutWithMeasure(
-    root,
-    UNCONSTRAINED,
-    (known, available, handle, _context, style) => {
-      style.free()
-      const offeredWidth = typeof available.width === 'number' ? available.width : undefined
-      try {
-        return measurers.get(handle)?.(known.width, offeredWidth) ?? NO_SIZE
-      } catch (error) {
-        // The library would swallow the error and lay the text out with a size of 0.
-        errors.push(error)
-        return NO_SIZE
-      }
-    },
-  )
+  const guesses: { handle: bigint; height: number }[] = []
+  const settledWidths = new Map<bigint, number>()
+  const heightAt = (handle: bigint, width: number) => measurers.get(handle)?.(width).height
+  const compute = () =>
+    tree.computeLayoutWithMeasure(
+      root,
+      UNCONSTRAINED,
+      (known, available, handle, _context, style) => {
+        style.free()
+        const offeredWidth = typeof available.width === 'number' ? available.width : undefined
+        try {
+          const size = measurers.get(handle)?.(known.width, offeredWidth) ?? NO_SIZE
+          guesses.push({ handle, height: size.height })
+          const settledWidth = settledWidths.get(handle)
+          if (settledWidth === undefined) return size
+          return { width: size.width, height: heightAt(handle, settledWidth) ?? size.height }
+        } catch (error) {
+          // The library would swallow the error and lay the text out with a size of 0.
+          errors.push(error)
+          return NO_SIZE
+        }
+      },
+    )
+  compute()
+  if (errors.length > 0) throw errors[0]
+  // The library can take a text's height before it stretches the text to another width.
+  for (const { handle, height } of guesses) {
+    if (settledWidths.has(handle)) continue
+    const layout = tree.getLayout(handle)
+    const { width } = layout
+    layout.free()
+    if (heightAt(handle, width) === height) continue
+    settledWidths.set(handle, width)
+    tree.markDirty(handle)
+  }
+  if (settledWidths.size === 0) return
+  compute()
   if (errors.length > 0) throw errors[0]
 }
 

@@ -1,8 +1,9 @@
+import { resizeGeometry } from '../../document/geometry/resize-geometry'
 import { takesSpace } from '../../document/graph/flow-children'
 import type { SceneGraph } from '../../document/graph/scene-graph'
 import { keysOf } from '../../document/records/plain-data'
 import type { BoundsRect, Size } from '../../document/records/point'
-import type { SceneNode } from '../../document/records/scene-node'
+import type { NodeChanges, SceneNode } from '../../document/records/scene-node'
 import { flexRootItem } from './flex-items'
 import {
   crossDimension,
@@ -23,6 +24,7 @@ import {
 import { type ComputedBox, computeBoxes } from './layout-library'
 
 const MIN_ROTATION = 0.001
+const MIN_OUTLINE_LENGTH = 0.01
 
 /** Lays out one auto layout frame, together with the flex frames nested in its flow. */
 export function runLayoutPass(graph: SceneGraph, frame: SceneNode): void {
@@ -33,7 +35,7 @@ export function runLayoutPass(graph: SceneGraph, frame: SceneNode): void {
 
 function writeFrame(graph: SceneGraph, frame: SceneNode, computed: ComputedBox): void {
   const children = graph.getChildren(frame.id)
-  writeChangedValues(graph, frame, huggingLengths(frame, children, computed))
+  writeChangedValues(graph, frame, frameLengths(frame, children, computed))
   let flowIndex = 0
   for (const child of children) {
     const box = takesSpace(child) ? computed.children[flowIndex++] : undefined
@@ -57,20 +59,30 @@ function writeNestedFrame(
   else writeFrame(graph, frame, computed)
 }
 
-/** The frame's lengths that follow its content. */
-function huggingLengths(
+/** The frame's lengths, as they follow its content and its size limits. */
+function frameLengths(
   frame: SceneNode,
   children: readonly SceneNode[],
   computed: Size,
 ): Partial<Size> {
-  if (frame.layoutMode === 'GRID') return hasRowTracks(frame) ? {} : { height: computed.height }
-  const lengths: Partial<Size> = {}
+  const lengths: Partial<Size> = {
+    width: withinLimits(frame, 'width'),
+    height: withinLimits(frame, 'height'),
+  }
+  if (frame.layoutMode === 'GRID')
+    return hasRowTracks(frame) ? lengths : { ...lengths, height: computed.height }
   for (const dimension of DIMENSIONS) {
     if (sizingAlong(frame, dimension) !== 'HUG') continue
     if (dimension === crossDimension(frame) && hugsImportedStretchChild(frame, children)) continue
     lengths[dimension] = derivedLength(frame, dimension) ?? computed[dimension]
   }
   return lengths
+}
+
+function withinLimits(frame: SceneNode, dimension: Dimension): number {
+  const [min, max] =
+    dimension === 'width' ? [frame.minWidth, frame.maxWidth] : [frame.minHeight, frame.maxHeight]
+  return Math.max(min ?? 0, Math.min(frame[dimension], max ?? Infinity))
 }
 
 function childBox(child: SceneNode, parent: SceneNode, computed: BoundsRect): Partial<BoundsRect> {
@@ -102,5 +114,21 @@ function writeChangedValues(graph: SceneGraph, node: SceneNode, box: Partial<Bou
     changes ??= {}
     changes[field] = value
   }
-  if (changes) graph.updateNode(node.id, changes)
+  if (changes) graph.updateNode(node.id, { ...scaledOutlines(node, changes), ...changes })
+}
+
+function scaledOutlines(node: SceneNode, changes: Partial<BoundsRect>): NodeChanges {
+  if (changes.width === undefined && changes.height === undefined) return {}
+  // An outline that was scaled to nothing couldn't grow again.
+  const outlineBox = ({ x, y, width, height }: BoundsRect) => ({
+    x,
+    y,
+    width: Math.max(width, MIN_OUTLINE_LENGTH),
+    height: Math.max(height, MIN_OUTLINE_LENGTH),
+  })
+  return resizeGeometry(
+    node.type,
+    { ...node, ...outlineBox(node) },
+    outlineBox({ ...node, ...changes }),
+  )
 }

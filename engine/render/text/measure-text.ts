@@ -1,6 +1,7 @@
 import type { Paragraph } from 'canvaskit-wasm'
 import type { Size } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
+import { wrapsInLayout } from '../../document/text/wraps-in-layout'
 import { deleteAfter } from '../library/deletion'
 import { recordPicture } from '../library/record-picture'
 import { nodeFontReadiness } from './font-readiness'
@@ -57,15 +58,13 @@ function canShape(resources: TextResources, node: SceneNode): boolean {
 }
 
 /** The node's size with its auto-sized sides taken from the paragraph. */
-export function fittedSize(
-  { width, height, textAutoResize }: SceneNode,
-  paragraph: Paragraph,
-): Size {
+export function fittedSize(node: SceneNode, paragraph: Paragraph): Size {
+  const { width, height, textAutoResize } = node
   const measured = paragraphSize(paragraph)
   const fitsWidth = textAutoResize === 'WIDTH_AND_HEIGHT'
   const fitsHeight = fitsWidth || textAutoResize === 'HEIGHT'
   return {
-    width: (fitsWidth && measured.width) || width,
+    width: (fitsWidth && !wrapsInLayout(node) && measured.width) || width,
     height: (fitsHeight && measured.height) || height,
   }
 }

@@ -3,6 +3,7 @@ import { pickKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { BoundsRect } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { copyStyleRuns } from '../../../document/records/text-style'
+import { wrapsInLayout } from '../../../document/text/wraps-in-layout'
 import type { UndoEntry } from '../../../document/undo/undo-manager'
 import type { TextEditState } from '../../../render/text/editing/text-editor'
 import { fittedSize } from '../../../render/text/measure-text'
@@ -136,8 +137,11 @@ function editedBox(
   const boxBefore = pickKeys(before, BOX_FIELDS)
   if (text === before.text || !paragraph) return boxBefore
   const edited = { ...node, ...boxBefore, text }
-  if (!node.growthWhenEdited)
-    return boxAroundText(edited, fittedSize(edited, paragraph), paragraph.getHeight())
+  if (!node.growthWhenEdited) {
+    // Only auto layout wraps such a text, and it does so after the edit.
+    const line = wrapsInLayout(edited) ? contentSize(edited) : null
+    return boxAroundText(edited, line ?? fittedSize(edited, paragraph), paragraph.getHeight())
+  }
   // The paragraph may use a substitute for a font that is loading, and this box never shrinks.
   const size = neededSize(edited, contentSize)
   const sizeBefore = contentSize({ ...edited, ...pickKeys(before, ['text', 'styleRuns']) })

@@ -1,5 +1,6 @@
 import type { Size } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
+import { wrapsInLayout } from '../../../document/text/wraps-in-layout'
 import { characterStyleAt } from '../../../fonts/node-fonts'
 import { glyphOutlineRuns, type OutlineCommand } from '../../../fonts/parsed-face'
 import { verticalTextOffset } from '../paragraph/build-paragraph'
@@ -60,7 +61,8 @@ function readCharacter(node: SceneNode, text: string, offset: number): Character
 }
 
 function lineBreaks(node: SceneNode, line: readonly Character[]): number[] {
-  if (node.textAutoResize === 'WIDTH_AND_HEIGHT' || line.length === 0) return []
+  const isOneLine = node.textAutoResize === 'WIDTH_AND_HEIGHT' && !wrapsInLayout(node)
+  if (isOneLine || line.length === 0) return []
   if (node.styleRuns.length > 0) return breaksByAdvance(line, node.width)
   return measuredLineBreaks(line.map(({ text }) => text).join(''), node) ?? []
 }

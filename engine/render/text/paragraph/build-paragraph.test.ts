@@ -54,6 +54,16 @@ test.each<[NodeChanges, number]>([
   )
 })
 
+test.each<[NodeChanges, number]>([
+  [{}, 1],
+  [{ layoutGrow: 1 }, 2],
+  [{ layoutAlignSelf: 'STRETCH' }, 2],
+  [{ layoutGrow: 1, figmaDerivedLayout: {} }, 1],
+])('text of automatic width in a narrow box with %j has %d lines', (fields, count) => {
+  const box = { width: 100, textAutoResize: 'WIDTH_AND_HEIGHT' } as const
+  expect(linesOf('中文排版', { ...box, ...fields })).toHaveLength(count)
+})
+
 test('a tab is wider than a blank', () => {
   const widthOf = (text: string) => measureTextNode(resources, textNode(text))!.width
   expect(widthOf('中\t文')).toBeGreaterThan(widthOf('中  文'))

@@ -2,6 +2,7 @@ import type { Color as LibraryColor, Paragraph, TypefaceFontProvider } from 'can
 import type { Point } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { freeWidthShareOnLeft } from '../../../document/text/text-alignment'
+import { wrapsInLayout } from '../../../document/text/wraps-in-layout'
 import { deleteAfter } from '../../library/deletion'
 import type { GraphicsLibrary } from '../../library/graphics-library'
 import { paragraphStyleOf, textStyleOf } from './paragraph-style'
@@ -58,7 +59,9 @@ export function buildParagraph(
   paragraph.layout(layoutWidth(node) + margin)
   // Lines are aligned within the layout width, so it has to shrink to the text.
   if (node.textAutoResize === 'WIDTH_AND_HEIGHT') {
-    paragraph.layout(Math.max(node.width || 1, Math.ceil(paragraph.getLongestLine())) + margin)
+    const line = Math.ceil(paragraph.getLongestLine())
+    const width = wrapsInLayout(node) ? node.width : Math.max(node.width || 1, line)
+    paragraph.layout(width + margin)
   }
   return paragraph
 }

@@ -1,6 +1,7 @@
 import type { LineMetrics, ShapedLine, TypefaceFontProvider } from 'canvaskit-wasm'
 import type { Point } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
+import { wrapsInLayout } from '../../../document/text/wraps-in-layout'
 import { fontManager } from '../../../fonts/font-manager'
 import { deleteAfter } from '../../library/deletion'
 import { loadGraphicsLibrary } from '../../library/graphics-library'
@@ -45,7 +46,7 @@ export async function deriveGlyphLayout(node: SceneNode): Promise<DerivedGlyphLa
   const fontProvider = fontManager.provider() as TypefaceFontProvider | null
   if (!fontProvider) return null
   return deleteAfter(buildParagraph({ graphicsLibrary, fontProvider }, node), (paragraph) => {
-    paragraph.layout(layoutWidth(node))
+    paragraph.layout(layoutWidth(node, wrapsInLayout(node) ? node.width : undefined))
     const metrics = paragraph.getLineMetrics()
     return withShapedLines(paragraph, (lines) => readGlyphLayout(node, lines, metrics))
   })
