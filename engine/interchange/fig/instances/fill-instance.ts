@@ -3,6 +3,7 @@ import { ancestorsOf, descendantsOf } from '../../../document/graph/traversal'
 import { overrideKeyOf } from '../../../document/records/component-fields'
 import { isEmpty, keysOf, omitKeys } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
+import type { NodeChange } from '../../kiwi/node-change'
 import { checkNestingDepth } from '../../nesting-limit'
 import { assignedProperties } from './component-properties'
 import type { InstanceResolutionContext } from './context'
@@ -36,17 +37,23 @@ export function resolveComponent(
   return true
 }
 
-/** Fills an imported instance. Other nodes are ignored. */
+/** The change that an instance was imported from, if its component exists. */
+export function storedInstanceOf(
+  { graph, changeMap, guidToNodeId }: InstanceResolutionContext,
+  { id, type, source }: SceneNode,
+): NodeChange | undefined {
+  // A node that was pasted may have the GUID of another node of the file.
+  const isImported = type === 'INSTANCE' && guidToNodeId.get(source.id ?? '') === id
+  return isImported && graph.getMainComponent(id) ? changeMap.get(source.id ?? '') : undefined
+}
+
+/** Fills an empty imported instance. Other nodes are ignored. */
 export function resolveInstance(context: InstanceResolutionContext, instance: SceneNode): void {
-  const { graph, changeMap, resolved } = context
-  const change = changeMap.get(instance.source.id ?? '')
-  if (instance.type !== 'INSTANCE' || !change || resolved.has(instance.id)) return
+  const { graph, resolved } = context
+  const change = storedInstanceOf(context, instance)
+  if (!change || instance.childIds.length > 0 || resolved.has(instance.id)) return
   resolved.set(instance.id, true)
-  const source = graph.getMainComponent(instance.id)
-  const children = graph.getChildren(instance.id)
-  if (!source || children.some((child) => child.source.format)) return
-  // An edit of the component may have filled the instance already, without what the file stores.
-  for (const { id } of children) graph.deleteNode(id)
+  const source = graph.getMainComponent(instance.id)!
   const stored = readStoredOverrides(change)
   // An override of the instance itself repeats its change, except for values that this omits.
   for (const override of overridesFor(graph, stored, source)?.overrides ?? []) {

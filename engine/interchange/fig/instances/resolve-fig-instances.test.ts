@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { recordOwnEdits } from '../../../document/graph/own-edits'
 import { solidFill } from '../../../document/records/paint'
 import { expectConsistentTree, redFills } from '../../../document/testing/graph-fixture'
 import { importFigDocument } from '../file/import-document'
@@ -451,6 +452,20 @@ describe('a page that is populated later', () => {
       opacity: 0.5,
       fills: [green],
     })
+  })
+
+  test('keeps the instances that the user put there', () => {
+    const { graph, populate } = importFirstPage([instance(40, 10)], library(), [])
+    const edited = findNode(graph, 'n40')
+    const star = findNode(graph, 'n40', 'n11')
+    graph.updateNode(star.id, { fills: redFills() })
+    recordOwnEdits(graph, edited)
+    const page = graph.getPages()[2]!
+    graph.reparentNode(edited.id, page.id)
+    const added = graph.createInstance(findNode(graph, 'n10').id, page.id)!
+    populate()
+    expect(findNode(graph, 'n40', 'n11')).toBe(star)
+    expect(added.childIds).toHaveLength(1)
   })
 
   test('takes the colors of bound paints from their variables', () => {

@@ -1,7 +1,7 @@
 import { ownerOf } from '../../../document/graph/instance-links'
 import { recordCopyEdits } from '../../../document/graph/own-edits'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { subtreeNodes } from '../../../document/graph/traversal'
+import { closestNode, subtreeNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import { keysOf, pickKeys } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
@@ -10,7 +10,7 @@ import type { Blobs } from '../../kiwi/node-change'
 import { buildAssetKeyMap, type ChangeMap } from '../import/change-maps'
 import { variableValuePatch } from '../values/variable-fields'
 import type { InstanceResolutionContext } from './context'
-import { resolveComponent, resolveInstance } from './fill-instance'
+import { resolveComponent, resolveInstance, storedInstanceOf } from './fill-instance'
 import { checkExpansion, nodeLimitFor } from './node-limit'
 
 /**
@@ -37,6 +37,7 @@ export function resolveFigInstances(
   }
   checkExpansion(context, rootIds)
   const imported = subtreeNodes(graph, rootIds)
+  for (const node of imported) emptySyncedInstance(context, node)
   // Where components hold each other, the result depends on the order. Components come first, so
   // that it does not depend on which pages are populated.
   for (const node of imported) if (node.type === 'COMPONENT') resolveComponent(context, node)
@@ -46,6 +47,20 @@ export function resolveFigInstances(
     if (owner) context.editedCopies.get(owner)?.push(node)
   }
   for (const [instance, copies] of context.editedCopies) recordCopyEdits(graph, instance, copies)
+}
+
+/**
+ * An edit of a component also fills its instances on pages that are not populated yet, without what
+ * the file stores for them. Edited instances and those in components came from a populated page.
+ */
+function emptySyncedInstance(context: InstanceResolutionContext, node: SceneNode): void {
+  const { graph } = context
+  if (node.childIds.length === 0 || !storedInstanceOf(context, node)) return
+  const hasOwnContent =
+    graph.getChildren(node.id).some(({ source }) => source.format) ||
+    Object.keys(node.overrides).some((key) => key.includes(':'))
+  if (hasOwnContent || closestNode(graph, node.id, ({ type }) => type === 'COMPONENT')) return
+  for (const id of node.childIds) graph.deleteNode(id)
 }
 
 /** True when a value changed: the node's variable mode may differ from its component's. */
