@@ -34,6 +34,7 @@ function patchStamp(
   const side = Math.round(size)
   const mask = softDisc(side)
   const pixels = new PixelCache(raster)
+  // Every dab reuses these two.
   const source = raster.getImageData(0, 0, side, side)
   const target = raster.getImageData(0, 0, side, side)
   return {
@@ -92,9 +93,13 @@ function mixColor(
 /** How much of each pixel is copied, row by row. */
 function softDisc(side: number): Float32Array {
   const radius = side / 2
-  return Float32Array.from({ length: side * side }, (_, index) => {
+  const mask = new Float32Array(side * side)
+  for (let index = 0; index < mask.length; index++) {
     const x = (index % side) + 0.5 - radius
     const y = Math.floor(index / side) + 0.5 - radius
-    return clamp((1 - Math.hypot(x, y) / radius) / (1 - HARDNESS), 0, 1)
-  })
+    // Math.hypot takes several times as long, and a stroke can't start before.
+    const distance = Math.sqrt(x * x + y * y) / radius
+    mask[index] = clamp((1 - distance) / (1 - HARDNESS), 0, 1)
+  }
+  return mask
 }
