@@ -74,9 +74,10 @@ test.each([
   60_000,
 )
 
-test('a note that opens outside the view moves into it', async () => {
+test('a note moves into view, and deleting it focuses the canvas', async () => {
   const page = await openEditor(1)
-  const canvas = (await page.getByLabel('图片批注画布').boundingBox())!
+  const canvasElement = page.getByLabel('图片批注画布')
+  const canvas = (await canvasElement.boundingBox())!
   const note = page.getByLabel('批注 1 内容')
   const isVisible = async () => {
     const { x, y, width, height } = (await note.boundingBox())!
@@ -89,6 +90,9 @@ test('a note that opens outside the view moves into it', async () => {
   expect(await isVisible()).toBe(true)
   await page.keyboard.type('一\n二\n三')
   expect(await isVisible()).toBe(true)
+
+  await page.getByLabel('删除选中批注').click()
+  expect(await canvasElement.evaluate((element) => element === document.activeElement)).toBe(true)
   await page.close()
 })
 

@@ -66,9 +66,14 @@ test('each revision starts from the version that the previous one produced', asy
   expect(control.requests(ON_SERVICE)[1]?.path).toContain(variants.at(-1)!.id)
 })
 
-test('closing a revision restores the layout and the focus', async () => {
-  await reviseImage()
+test('closing a revision restores the selected image, the layout and the focus', async () => {
+  running.service.control.seedProject({ state: 'delivered', project: { name: '另一个' } })
+  await reviseImage({ imageCount: 2 })
+  await page.getByRole('link', { name: /^另一个/ }).click()
+  await button('查看图 3 版本 1').click()
+  await page.goBack()
   await button('关闭批注修改').click()
+  await page.getByRole('button', { name: '查看图 1 版本 1', pressed: true }).waitFor()
   const focused = () =>
     page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent)
   expect(await focused()).toBe('补充信息或修改意见')

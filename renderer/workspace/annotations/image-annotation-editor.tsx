@@ -86,6 +86,8 @@ export function ImageAnnotationEditor({
     if (locked || !selectedId) return
     onChange({ ...draft, annotations: annotations.filter(({ id }) => id !== selectedId) })
     setSelectedId(undefined)
+    // The focused element, a note or the delete button, goes away or is disabled.
+    viewport.current?.focus()
   }
 
   async function submitAnnotationDraft() {

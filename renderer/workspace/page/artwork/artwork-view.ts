@@ -38,7 +38,7 @@ export function useArtworkViewState(): ArtworkView {
   const apiBaseUrl = useWorkspace((state) => state.apiBaseUrl)
   const clockOffset = useWorkspace((state) => state.clockOffset)
   const revising = useWorkspace(isRevisionMode)
-  const [selection, setSelection] = useState<ArtworkSelection>()
+  const [selections, setSelections] = useState<Readonly<Record<string, ArtworkSelection>>>({})
   const [requestedHiddenSide, hide] = useState<HiddenSide>()
   const [unavailableUrls, setUnavailableUrls] = useState<ReadonlySet<string>>(new Set())
 
@@ -48,13 +48,14 @@ export function useArtworkViewState(): ArtworkView {
     return {
       images,
       hasArtwork,
-      selected: selectedArtwork(images, selection?.projectId === projectId ? selection : undefined),
+      selected: selectedArtwork(images, selections[projectId]),
       // A revision takes the whole width; the layout from before it returns when it ends.
       hiddenSide: hasArtwork && !revising ? requestedHiddenSide : 'preview',
       unavailableUrls,
       hide,
       selectArtwork(image) {
-        setSelection({ projectId, id: image.id, known: new Set(images.map(({ id }) => id)) })
+        const selection = { id: image.id, known: new Set(images.map(({ id }) => id)) }
+        setSelections((others) => ({ ...others, [projectId]: selection }))
         hide(isSinglePaneLayout() ? 'chat' : undefined)
       },
       markUnavailable: (url) => setUnavailableUrls((urls) => new Set(urls).add(url)),
@@ -66,7 +67,7 @@ export function useArtworkViewState(): ArtworkView {
     apiBaseUrl,
     clockOffset,
     revising,
-    selection,
+    selections,
     requestedHiddenSide,
     unavailableUrls,
   ])

@@ -1,7 +1,6 @@
 import { type DeliveredImage, isNewVersion } from '../../delivery/delivered-image'
 
 export interface ArtworkSelection {
-  readonly projectId: string
   readonly id: string
   /** The ids of all images at the time of the selection. */
   readonly known: ReadonlySet<string>
