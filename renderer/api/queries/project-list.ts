@@ -62,24 +62,26 @@ async function loadProjectPage(page: number, client: QueryClient): Promise<Proje
 async function fetchProjectPage(page: number): Promise<ProjectPage> {
   const data = await apiGet(`/api/projects?page=${page}&page_size=${PROJECT_PAGE_SIZE}`)
   const response = v.parse(ProjectPageSchema, data)
-  const items = response.items.filter((project) => !project.is_archived)
   const currentPage = response.page ?? page
   return {
-    items,
+    items: response.items,
     page: currentPage,
     page_size: response.page_size ?? PROJECT_PAGE_SIZE,
-    total: response.total ?? items.length,
+    total: response.total ?? response.items.length,
     total_pages: response.total_pages ?? currentPage,
   }
 }
 
-/** The projects of all loaded pages; one that has moved to an earlier page is listed only there. */
-export function uniqueProjects(pages: ProjectPages | undefined): Project[] {
+/**
+ * The projects of all loaded pages, without the archived ones. A project that has moved to an earlier
+ * page, for example because it was archived, counts only there.
+ */
+export function listedProjects(pages: ProjectPages | undefined): Project[] {
   const projects = new Map<string, Project>()
   for (const project of pages?.pages.flatMap((page) => page.items) ?? []) {
     if (!projects.has(project.id)) projects.set(project.id, project)
   }
-  return [...projects.values()]
+  return [...projects.values()].filter((project) => !project.is_archived)
 }
 
 /** The loaded pages with the changes merged into one project. */

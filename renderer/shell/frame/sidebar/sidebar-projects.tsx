@@ -1,6 +1,6 @@
 import { useLocation } from 'react-router'
 import { useCurrentUser } from '../../../api/queries/current-user'
-import { uniqueProjects, useProjectList } from '../../../api/queries/project-list'
+import { listedProjects, useProjectList } from '../../../api/queries/project-list'
 import { currentProjectId } from './current-project-id'
 import { SidebarProjectItem, type SidebarProjectItemProps } from './sidebar-project-item'
 
@@ -10,7 +10,7 @@ export function SidebarProjects(props: SidebarProjectsProps) {
   const user = useCurrentUser()
   const list = useProjectList(Boolean(user.data))
   const location = useLocation()
-  const projects = uniqueProjects(list.data)
+  const projects = listedProjects(list.data)
   const currentId = currentProjectId(location, projects)
 
   return (
