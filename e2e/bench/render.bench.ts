@@ -5,6 +5,7 @@ import { compare } from './compare'
 
 const RUNS = 31
 const EXPORT_RUNS = 7
+const LARGE_IMAGE_RUNS = 3
 
 /** Runs in the page: each function does the work once. */
 interface Work {
@@ -41,6 +42,11 @@ export async function measure(): Promise<void> {
     )
     await run('Drag frame among 200 texts / kept paragraphs', 1.3, RUNS, texts)
     await run('Export of a 1024² image / draw, reduce, encode', 1.15, EXPORT_RUNS, imageExport)
+    const timeDragOver = async (imageSize: number) => dragStepMs(await pages.open(), imageSize)
+    await compare('Drag step over an 8192² image / over a 4096² one', 3, LARGE_IMAGE_RUNS, {
+      ours: () => timeDragOver(8192),
+      bare: () => timeDragOver(4096),
+    })
   } finally {
     await pages.close()
   }
@@ -199,5 +205,36 @@ function imageExport(page: Page): Promise<JSHandle<Work>> {
         reduced.delete()
       },
     }
+  })
+}
+
+/** Places an image with a shape on it, and times how long a frame takes while the shape moves. */
+async function dragStepMs(page: Page, imageSize: number): Promise<number> {
+  await page.evaluate(async (size) => {
+    const context = new OffscreenCanvas(size, size).getContext('2d')!
+    context.fillStyle = 'teal'
+    context.fillRect(0, 0, size, size)
+    const bytes = new Uint8Array(await (await context.canvas.convertToBlob()).arrayBuffer())
+    const fill = {
+      ...engine.solidFill({ r: 0, g: 0, b: 0, a: 1 }),
+      imageHash: engine.addImage(bytes),
+    }
+    engine.add('RECTANGLE', { width: size, height: size, fills: [{ ...fill, type: 'IMAGE' }] })
+    engine.add('RECTANGLE', { id: 'dragged', width: 500, height: 500 })
+    engine.editor.zoomToFit()
+    await engine.drawn()
+    await engine.drawn()
+  }, imageSize)
+  const work = await frames(page)
+  return work.evaluate(({ ours }) => {
+    const gl = engine.canvas.getContext('webgl2')!
+    const times = Array.from({ length: 5 }, (_, step) => {
+      engine.editor.graph.updateNodePositionPreview('dragged', 100 * step, 0)
+      const start = performance.now()
+      ours()
+      gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4))
+      return performance.now() - start
+    })
+    return times.sort((a, b) => a - b)[2]!
   })
 }

@@ -57,6 +57,13 @@ function hasVisiblePixel(library: GraphicsLibrary, image: Image): boolean {
   return pixels?.some((byte) => byte > 0) ?? false
 }
 
+/** What the images take up as textures, their smaller copies for zooming out included. */
+export function textureBytes({ imageCache }: ImageCache): number {
+  let pixels = 0
+  for (const image of imageCache.values()) pixels += image.width() * image.height()
+  return Math.ceil((pixels * 4 * 4) / 3)
+}
+
 /** Deletes the decoded images that the store doesn't hold. */
 export function pruneImageCache(
   { imageCache }: ImageCache,

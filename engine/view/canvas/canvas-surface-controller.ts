@@ -1,6 +1,7 @@
 import type { Surface } from 'canvaskit-wasm'
 import type { Editor } from '../../editor/create-editor'
 import { type GraphicsLibrary, loadGraphicsLibrary } from '../../render/library/graphics-library'
+import { textureBytes } from '../../render/paint/image-cache'
 import { CanvasRenderer, pagePixelRatio } from '../../render/renderer/canvas-renderer'
 import type { RenderLayer } from '../../render/renderer/frame'
 import {
@@ -8,6 +9,7 @@ import {
   deleteGpuContext,
   type GpuContext,
   makeOnScreenSurface,
+  reserveTextureCache,
 } from './gl-surface'
 import { RenderScheduler } from './render-scheduler'
 
@@ -80,6 +82,7 @@ export class CanvasSurfaceController {
       options.showsRulers(),
       options.layer,
     )
+    if (this.gpu) reserveTextureCache(this.gpu, textureBytes(renderer.resources.images))
     clearTimeout(this.crispTimer)
     if (renderer.sceneBackingNeedsCrispRender) {
       const delayMs = Math.max(0, renderer.sceneBackingPreviewUntil - performance.now())

@@ -10,6 +10,11 @@ export interface GpuContext {
   readonly grContext: GrDirectContext
 }
 
+/** The library's default limit. `getResourceCacheLimitBytes` returns undefined. */
+const BASE_TEXTURE_CACHE_BYTES = 2 ** 28
+/** Room for two images of 8192². */
+const MAX_TEXTURE_CACHE_BYTES = 2 ** 30
+
 /** Null when the page has no WebGL. */
 export function createGpuContext(
   library: GraphicsLibrary,
@@ -25,6 +30,16 @@ export function createGpuContext(
   if (grContext) return { library, canvas, handle, grContext }
   library.deleteContext(handle)
   return null
+}
+
+/**
+ * Makes room in the texture cache for a document's images, besides everything else. An image that
+ * doesn't fit is uploaded again for every frame, which takes seconds.
+ */
+export function reserveTextureCache({ grContext }: GpuContext, imageBytes: number): void {
+  grContext.setResourceCacheLimitBytes(
+    Math.min(BASE_TEXTURE_CACHE_BYTES + imageBytes, MAX_TEXTURE_CACHE_BYTES),
+  )
 }
 
 export function deleteGpuContext({ library, canvas, handle, grContext }: GpuContext): void {
