@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { RepairCanvas } from '../painting/repair-canvas'
+import { coalesceNotifications } from './coalesce-notifications'
 import type { Island, IslandInputs } from './island'
 import { initialState } from './state'
 import { updateProtectedNodeIds } from './structure/protected-nodes'
@@ -8,9 +9,13 @@ import { disableLocalFonts } from './text/toggle-local-fonts'
 
 /** Creates the store and tracks the editor's changes. Timers begin with `startIsland`. */
 export function createIsland({ initialDocument, initialAdapter, ...inputs }: IslandInputs): Island {
+  const store = createStore(() =>
+    initialState(initialDocument, initialAdapter, inputs.editor.state),
+  )
   const island: Island = {
     ...inputs,
-    store: createStore(() => initialState(initialDocument, initialAdapter, inputs.editor.state)),
+    store,
+    screenStore: coalesceNotifications(store),
     features: [],
     cleanups: [],
     screen: null,

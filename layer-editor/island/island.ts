@@ -79,6 +79,8 @@ export type FontField = 'fontFamily' | 'fontWeight' | 'italic'
 /** One open document. Operations and selectors take it as their first argument. */
 export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 'initialAdapter'>> {
   readonly store: StoreApi<IslandState>
+  /** The same store, for React to subscribe to. */
+  readonly screenStore: StoreApi<IslandState>
   /** Add features before `startIsland`. */
   readonly features: IslandFeature[]
   /** Run once by `disposeIsland`. */

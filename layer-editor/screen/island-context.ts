@@ -16,7 +16,7 @@ export function useIsland(): Island {
 
 /** A field of the store, compared by identity. */
 export function useIslandState<Value>(select: (state: IslandState) => Value): Value {
-  return useStore(useIsland().store, select)
+  return useStore(useIsland().screenStore, select)
 }
 
 /**
@@ -26,7 +26,7 @@ export function useIslandState<Value>(select: (state: IslandState) => Value): Va
 export function useIslandValue<Value>(select: (island: Island) => Value): Value {
   const island = useIsland()
   const last = useRef<{ value: Value }>(null)
-  return useStore(island.store, () => {
+  return useStore(island.screenStore, () => {
     const value = select(island)
     if (!last.current || !valuesEqual(last.current.value, value)) last.current = { value }
     return last.current.value

@@ -23,7 +23,7 @@ const FOCUSED_TOOL_BUTTON =
 export function LayerEditorIsland({ island }: { island: Island }) {
   const [elements] = useState(createScreenElements)
   const { confirm, dialog } = useConfirmation()
-  const colorChecking = useStore(island.store, (state) => state.colorChecking)
+  const colorChecking = useStore(island.screenStore, (state) => state.colorChecking)
   useEditorKeys(island, elements)
   useCommitFieldOnDispose(island)
   useEffect(() => {
