@@ -381,8 +381,35 @@ test.each(['the instance', 'the component around it'])(
     expect(graph.getChildren(button.id).map(({ type }) => type)).toEqual([
       ...['FRAME', 'ELLIPSE', 'INSTANCE', 'STAR'],
     ])
+    const after = documentState(graph)
     editor.undoAction()
     await syncDone()
     expect(documentState(graph)).toEqual(withLayoutTolerance(before))
+    editor.redoAction()
+    await syncDone()
+    expect(documentState(graph)).toEqual(withLayoutTolerance(after))
   },
 )
+
+test('a layer moved between instances returns on undo, and goes with its original', async () => {
+  const { editor, graph, card, cards } = cardFixture()
+  const [from, to] = cards
+  await syncDone()
+  const before = documentState(graph)
+  const pin = graph.getChildren(from!.id).at(-1)!
+  editor.reorderChildWithUndo(pin.id, to!.id, 0)
+  await syncDone()
+  expect(cards.map(({ childIds }) => childIds.length)).toEqual([2, 4])
+  editor.undoAction()
+  await syncDone()
+  expect(documentState(graph)).toEqual(withLayoutTolerance(before))
+
+  // In a group of the user's own, it isn't where its original is deleted.
+  editor.select([pin.id])
+  const groupId = editor.groupSelected()!
+  graph.reorderChild(groupId, from!.childIds[1]!, 0)
+  await syncDone()
+  graph.deleteNode(card.childIds.at(-1)!)
+  await syncDone()
+  expect(graph.getNode(pin.id)).toBeUndefined()
+})

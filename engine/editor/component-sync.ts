@@ -22,7 +22,7 @@ export function scheduleComponentSync(
   if (sync.isRunning && !isApplyingLayout) return
   const node = graph.getNode(id)
   if (!node) return
-  const isImporting = graph.sourceMetadataPreservationDepth > 0 && !derivedChanges.isReplaying
+  const isImporting = graph.sourceMetadataPreservationDepth > 0 && !derivedChanges.replay
   const isInInstance = ownerOfContent(graph, node) !== undefined
   if (isImporting && isInInstance) return
   // An instance has a layout of its own, so its boxes needn't equal those of the component.

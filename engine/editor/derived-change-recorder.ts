@@ -19,8 +19,8 @@ export interface DerivedChanges {
 export class DerivedChangeRecorder {
   /** The changes made since the last entry; the next entry takes them. */
   pending = noChanges()
-  /** Whether an entry is being undone or redone. */
-  isReplaying = false
+  /** Set while an entry is undone or redone. */
+  replay: 'undo' | 'redo' | null = null
   /** The changes of the entry that the current call stack recorded last. */
   private latest: DerivedChanges | null = null
 

@@ -19,7 +19,7 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
   }
 
   function afterMove(id: NodeId, oldParentId: NodeId | null): void {
-    if (isEdit()) instanceEdits.addMove(graph, id, oldParentId)
+    if (isStructureEdit()) instanceEdits.addMove(graph, id, oldParentId)
     if (oldParentId !== null) scheduleComponentSync(context, oldParentId)
     afterChange(id)
   }
@@ -28,6 +28,11 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
   function isEdit(): boolean {
     const isQuiet = graph.isApplyingLayout || graph.sourceMetadataPreservationDepth > 0
     return !isQuiet && !componentSync.isRunning
+  }
+
+  /** Undo restores the record of moves and deletions, which it could only guess from the result. */
+  function isStructureEdit(): boolean {
+    return isEdit() && derivedChanges.replay !== 'undo'
   }
 
   return graph.onNodeEvents({
@@ -47,9 +52,10 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
     created(node) {
       context.emitEditorEvent('node:created', node)
       if (componentSync.isRunning) derivedChanges.pending.copyIds.add(node.id)
-      else if (node.type === 'INSTANCE' && isEdit()) instanceEdits.addMove(graph, node.id, null)
+      else if (node.type === 'INSTANCE' && isStructureEdit())
+        instanceEdits.addMove(graph, node.id, null)
       // An instance that undo restores may be outdated.
-      if (derivedChanges.isReplaying) scheduleComponentSync(context, node.id)
+      if (derivedChanges.replay) scheduleComponentSync(context, node.id)
       else scheduleSyncOfNewNode(context, node.id)
       context.requestRender()
     },
@@ -59,7 +65,7 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
         renderer.invalidateNodePicture(id)
       }
       context.emitEditorEvent('node:deleted', id)
-      if (node.componentId && isEdit()) instanceEdits.addDeleted(node)
+      if (node.componentId && isStructureEdit()) instanceEdits.addDeleted(node)
       afterChange(node.parentId)
     },
     reparented(id, oldParentId, newParentId) {

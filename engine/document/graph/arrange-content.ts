@@ -89,7 +89,7 @@ function pairOf(sync: ContentSync, original: SceneNode, parent: SceneNode): Copy
   return { original, copy, isNew: true }
 }
 
-function findCopies(sync: ContentSync): void {
+export function findCopies(sync: ContentSync): void {
   const { graph, component, instance } = sync
   const originalIds = new Set(descendantsOf(graph, component.id).map(({ id }) => id))
   sync.copies = copiesByOriginal(graph, instance)

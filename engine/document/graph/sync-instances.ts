@@ -4,7 +4,13 @@ import type { NodeId } from '../records/node-id'
 import { isEmpty, keysOf, pickKeys, valuesEqual } from '../records/plain-data'
 import type { NodeChanges, SceneNode } from '../records/scene-node'
 import { followTextEdit } from '../text/style-runs'
-import { arrangeChildren, type ContentSync, type CopyPair, removeOrphans } from './arrange-content'
+import {
+  arrangeChildren,
+  type ContentSync,
+  type CopyPair,
+  findCopies,
+  removeOrphans,
+} from './arrange-content'
 import type { GraphCore } from './graph-core'
 import {
   contentFieldsOf,
@@ -60,6 +66,8 @@ export function syncInstance(
 /** Like `syncInstance`, but also for an instance in a component that its own component contains. */
 export function deriveContent(sync: InstanceSync): SyncedChanges {
   const { component, instance, changed } = sync
+  // A copy that the user moved isn't found where its original was deleted.
+  if (Object.keys(instance.overrides).some((key) => key.endsWith(':parentId'))) findCopies(sync)
   const isResized = isChanged(sync, component, instance) && inheritInstanceFields(sync)
   syncChildren(sync, component, instance, isResized)
   removeOrphans(sync)

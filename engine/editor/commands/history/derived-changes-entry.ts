@@ -2,7 +2,6 @@ import { moveToSlots } from '../../../document/graph/child-slots'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { ancestorsOf, existingNodes } from '../../../document/graph/traversal'
 import { styleLinksOf } from '../../../document/graph/update-node'
-import type { InstanceOverrides } from '../../../document/records/component-fields'
 import { copyNode } from '../../../document/records/copy-node'
 import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
@@ -10,62 +9,44 @@ import type { UndoEntry } from '../../../document/undo/undo-manager'
 import type { EditorCommandContext } from '../../command-context'
 import type { DerivedChanges } from '../../derived-change-recorder'
 
-type OverridesById = ReadonlyMap<NodeId, InstanceOverrides>
-
 /** The entry, extended to revert the derived changes of the command that records it. */
 export function withDerivedChanges(context: EditorCommandContext, entry: UndoEntry): UndoEntry {
   context.instanceEdits.record(context.graph)
   const changes = context.derivedChanges.take()
-  let overridesAfter: OverridesById = new Map()
   return {
     ...entry,
-    forward: () => replay(context, entry.forward, () => overridesAfter),
-    inverse() {
-      const overridesBefore = recordedOverrides(changes)
-      overridesAfter = currentOverrides(context.graph, overridesBefore.keys())
-      replay(
-        context,
-        () => {
-          revert(context.graph, changes)
-          entry.inverse()
-          layOutReverted(context, changes)
-        },
-        () => overridesBefore,
-      )
-    },
+    forward: () => replay(context, 'redo', entry.forward),
+    inverse: () =>
+      replay(context, 'undo', () => {
+        revert(context.graph, changes)
+        entry.inverse()
+        layOutReverted(context, changes)
+        // Some edits come without an entry of their own, such as the steps of a drag.
+        context.instanceEdits.record(context.graph)
+        restoreOverrides(context.graph, changes)
+      }),
   }
 }
 
-/** Runs an undo or redo and restores the record of the user's edits in instances. */
 function replay(
-  context: EditorCommandContext,
+  { derivedChanges, instanceEdits, graph }: EditorCommandContext,
+  direction: 'undo' | 'redo',
   run: () => void,
-  overridesById: () => OverridesById,
 ): void {
-  const { derivedChanges, instanceEdits, graph } = context
-  derivedChanges.isReplaying = true
+  derivedChanges.replay = direction
   try {
     run()
-    // Some edits come without an entry of their own, such as the steps of a drag.
     instanceEdits.record(graph)
-    for (const [id, overrides] of overridesById()) {
-      const node = graph.getNode(id)
-      if (node) node.overrides = overrides
-    }
   } finally {
-    derivedChanges.isReplaying = false
+    derivedChanges.replay = null
     derivedChanges.discard()
   }
 }
 
-function recordedOverrides({ overwritten }: DerivedChanges): Map<NodeId, InstanceOverrides> {
-  return new Map(
-    [...overwritten].flatMap(([id, { overrides }]) => (overrides ? [[id, overrides]] : [])),
-  )
-}
-
-function currentOverrides(graph: SceneGraph, ids: Iterable<NodeId>): OverridesById {
-  return new Map(existingNodes(graph, ids).map(({ id, overrides }) => [id, overrides]))
+/** Restores the exact record of the user's edits, which can't always be told from the values. */
+function restoreOverrides(graph: SceneGraph, { overwritten }: DerivedChanges): void {
+  for (const node of existingNodes(graph, overwritten.keys()))
+    node.overrides = overwritten.get(node.id)?.overrides ?? node.overrides
 }
 
 /** Gives nodes back what a sync or layout overwrote, and removes what a sync added. */
