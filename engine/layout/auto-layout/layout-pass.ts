@@ -1,4 +1,5 @@
 import { resizeGeometry } from '../../document/geometry/resize-geometry'
+import { limitedSize } from '../../document/geometry/size-limits'
 import { takesSpace } from '../../document/graph/flow-children'
 import type { SceneGraph } from '../../document/graph/scene-graph'
 import { keysOf } from '../../document/records/plain-data'
@@ -65,10 +66,7 @@ function frameLengths(
   children: readonly SceneNode[],
   computed: Size,
 ): Partial<Size> {
-  const lengths: Partial<Size> = {
-    width: withinLimits(frame, 'width'),
-    height: withinLimits(frame, 'height'),
-  }
+  const lengths = limitedSize(frame, frame)
   if (frame.layoutMode === 'GRID')
     return hasRowTracks(frame) ? lengths : { ...lengths, height: computed.height }
   for (const dimension of DIMENSIONS) {
@@ -77,12 +75,6 @@ function frameLengths(
     lengths[dimension] = derivedLength(frame, dimension) ?? computed[dimension]
   }
   return lengths
-}
-
-function withinLimits(frame: SceneNode, dimension: Dimension): number {
-  const [min, max] =
-    dimension === 'width' ? [frame.minWidth, frame.maxWidth] : [frame.minHeight, frame.maxHeight]
-  return Math.max(min ?? 0, Math.min(frame[dimension], max ?? Infinity))
 }
 
 function childBox(child: SceneNode, parent: SceneNode, computed: BoundsRect): Partial<BoundsRect> {

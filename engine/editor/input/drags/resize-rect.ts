@@ -6,6 +6,7 @@ import {
   nodeLocalMatrix,
 } from '../../../document/geometry/node-transform'
 import { normalizeDegrees } from '../../../document/geometry/rotation'
+import { limitedSize, type SizeLimits } from '../../../document/geometry/size-limits'
 import type { BoundsRect, Point, Size } from '../../../document/records/point'
 import type { NodePlacement } from '../../../document/records/scene-node'
 import { HANDLE_DIRECTIONS } from '../handles/hit-test-handles'
@@ -26,15 +27,23 @@ function signedSize(direction: Point, before: Size, delta: Point): Size {
  */
 export function resizeRect(
   handle: HandleName,
-  before: NodePlacement,
+  before: NodePlacement & Partial<SizeLimits>,
   delta: Point,
   lockAspect: boolean,
   minSize = MIN_SIZE,
 ): BoundsRect {
   const direction = HANDLE_DIRECTIONS[handle]
   const free = signedSize(direction, before, delta)
-  const signed =
+  const wanted =
     lockAspect && hasArea(before) ? lockAspectRect(free, before, direction, delta) : free
+  const limited = limitedSize(
+    { width: Math.abs(wanted.width), height: Math.abs(wanted.height) },
+    before,
+  )
+  const signed = {
+    width: withSignOf(wanted.width, limited.width),
+    height: withSignOf(wanted.height, limited.height),
+  }
   const width = Math.round(Math.max(Math.min(minSize, before.width), Math.abs(signed.width)))
   const height = Math.round(Math.max(Math.min(minSize, before.height), Math.abs(signed.height)))
 

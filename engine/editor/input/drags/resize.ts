@@ -6,7 +6,7 @@ import {
 } from '../../../document/geometry/resize-geometry'
 import { existingNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
-import { valuesEqual } from '../../../document/records/plain-data'
+import { pickKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { BoundsRect, PagePoint } from '../../../document/records/point'
 import { computeAllLayouts } from '../../../layout/auto-layout/compute-layout'
 import {
@@ -19,6 +19,8 @@ import { handleZoom, hitTestResizeHandle } from '../handles/hit-test-handles'
 import type { PointerSample } from '../pointer-sample'
 import { isEditable, singleSelectedNode } from '../tool-context'
 import { resizeLine, resizeRect } from './resize-rect'
+
+const SIZE_LIMIT_FIELDS = ['minWidth', 'maxWidth', 'minHeight', 'maxHeight'] as const
 
 export interface ResizeDrag {
   type: 'resize'
@@ -79,7 +81,9 @@ function computeResizePreview(
   // A straight path has no height or no width to scale.
   if (before.width === 0) delta.x = 0
   if (before.height === 0) delta.y = 0
-  const rect = resizeRect(handle, before, delta, shiftKey)
+  // The layout would apply a frame's limits without keeping the opposite handle in place.
+  const limits = node.layoutMode === 'NONE' ? {} : pickKeys(node, SIZE_LIMIT_FIELDS)
+  const rect = resizeRect(handle, { ...before, ...limits }, delta, shiftKey)
   // At the original size `resizeGeometry` returns no outlines, so the original ones must replace
   // the scaled preview.
   const changes = resizeGeometry(node.type, origGeometry, rect)
