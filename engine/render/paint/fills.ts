@@ -7,7 +7,7 @@ import { deleteAfter } from '../library/deletion'
 import { recordPicture } from '../library/record-picture'
 import { drawPaths } from '../paths/node-shape'
 import { getFillGeometry } from '../paths/path-cache'
-import { renderText } from '../text/draw-text'
+import { renderText, separatelyFilledParts } from '../text/draw-text'
 import { isNormalBlendMode, toLibraryBlendMode } from './blend-mode'
 import { drawNodeShape } from './draw-shape'
 import { applyGradientFill } from './gradient-fill'
@@ -25,12 +25,14 @@ interface FillContext extends PaintContext {
 
 /** Draws all visible fills of the node's shape; region by region where regions have their own. */
 export function drawFills(context: FillContext, canvas: Canvas, node: SceneNode): void {
+  if (node.type === 'TEXT') {
+    drawTextFills(context, canvas, node)
+    return
+  }
   const hasRegionFills =
     node.type === 'VECTOR' && node.fillGeometry.some(({ fills }) => fills?.length)
   if (!hasRegionFills) {
-    forEachFill(context, canvas, node, node.fills, (fill) =>
-      drawNodeFill(context, canvas, node, fill),
-    )
+    forEachFill(context, canvas, node, node.fills, () => drawNodeFill(context, canvas, node))
     return
   }
   getFillGeometry(context.paths, node)?.forEach((path, index) => {
@@ -40,17 +42,18 @@ export function drawFills(context: FillContext, canvas: Canvas, node: SceneNode)
   })
 }
 
+function drawTextFills(context: FillContext, canvas: Canvas, node: SceneNode): void {
+  for (const { text, fills } of separatelyFilledParts(context.text, node)) {
+    forEachFill(context, canvas, node, fills, (fill) =>
+      renderText(context.text, canvas, text, context.paints.fillPaint, fill),
+    )
+  }
+}
+
 /** Draws the node's shape with the prepared fill paint. */
-function drawNodeFill(
-  context: PaintContext,
-  canvas: Canvas,
-  node: SceneNode,
-  fill: FillPaint,
-): void {
+function drawNodeFill(context: PaintContext, canvas: Canvas, node: SceneNode): void {
   const { fillPaint } = context.paints
-  if (node.type === 'TEXT') {
-    renderText(context.text, canvas, node, fillPaint, fill)
-  } else if (node.type === 'VECTOR' && node.fillGeometry.length > 0) {
+  if (node.type === 'VECTOR' && node.fillGeometry.length > 0) {
     drawPaths(canvas, getFillGeometry(context.paths, node), fillPaint)
   } else {
     drawNodeShape(context, canvas, node, fillPaint)

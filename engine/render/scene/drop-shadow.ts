@@ -12,7 +12,7 @@ import type { PaintContext } from '../paint/paint-context'
 import { setPaintColor } from '../paint/paints'
 import { clipNodeBox, spreadPath } from '../paths/node-shape'
 import { getFillGeometry } from '../paths/path-cache'
-import { renderText } from '../text/draw-text'
+import { renderTextMask } from '../text/draw-text'
 import { renderBooleanOperation } from './boolean-operation'
 import { blurSigma, effectLayerBounds } from './effect-geometry'
 import { makeEffectOutline } from './effect-outline'
@@ -66,10 +66,9 @@ function openShadowLayer(
   })
 }
 
-/** Draws the text as a mask for a shadow: opaque, whatever its fills are. */
 export function drawTextSilhouette(context: PaintContext, canvas: Canvas, node: SceneNode): void {
   setPaintColor(context.paints.fillPaint, opaqueBlack, 1)
-  renderText(context.text, canvas, node, context.paints.fillPaint)
+  renderTextMask(context.text, canvas, node, context.paints.fillPaint)
 }
 
 /** Draws what the shape paints, as a mask for a shadow. Only a filled shape spreads. */

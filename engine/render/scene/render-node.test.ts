@@ -484,13 +484,57 @@ test('a vector stroke is as smooth when zoomed in as one that is drawn large', (
   expect(countDifferentPixels(zoomed, large, CHANNEL_TOLERANCE)).toBe(0)
 })
 
+const text = (fields: Partial<NodeSpec>): NodeSpec => ({
+  type: 'TEXT',
+  text: 'HI',
+  fontSize: 70,
+  x: 10,
+  ...fields,
+})
+const runWith = (start: number, fills: FillPaint[]) => ({ start, length: 1, style: { fills } })
+
+const BLUE_GRADIENT = fill(RED, {
+  type: 'GRADIENT_LINEAR',
+  gradientStops: [0, 1].map((position) => ({ color: BLUE, position })),
+  gradientTransform: IDENTITY,
+})
+const HIDDEN = fill(BLACK, { visible: false })
+
+test.each<[string, FillPaint[], FillPaint[], string[]]>([
+  ['a gradient on one letter', [fill(RED)], [BLUE_GRADIENT], ['red', 'blue', 'blue']],
+  ['a colored letter in a gradient', [BLUE_GRADIENT], [fill(RED)], ['blue', 'red', 'blue']],
+  ['a colored letter in hidden text', [HIDDEN], [fill(RED)], ['white', 'red', 'blue']],
+  ['a hidden letter', [fill(RED)], [HIDDEN], ['red', 'white', 'blue']],
+  ['two fills', [fill(BLUE), fill(RED)], [fill(RED), BLUE_GRADIENT], ['red', 'blue', 'blue']],
+])('%s is drawn with its own fills', (_, fills, ownFills, colors) => {
+  const styleRuns = [runWith(1, ownFills), runWith(2, [fill(BLUE)])]
+  const pixels = draw(text({ text: 'III', fills, styleRuns }))
+  const names: Record<string, string> = {
+    '255,0,0': 'red',
+    '0,0,255': 'blue',
+    '255,255,255': 'white',
+  }
+  const colorAt = (x: number) =>
+    names[
+      pixels
+        .subarray((50 * SIZE + x) * 4)
+        .slice(0, 3)
+        .join()
+    ]
+  expect([19, 38, 57].map(colorAt)).toEqual(colors)
+})
+
 describe('text effects', () => {
-  const text = (fields: Partial<NodeSpec>): NodeSpec => ({
-    type: 'TEXT',
-    text: 'HI',
-    fontSize: 70,
-    x: 10,
-    ...fields,
+  test('hidden letters cast no shadow', () => {
+    const effects = [shadow({ color: BLUE })]
+    const styleRuns = [runWith(0, [fill(RED)])]
+    expect(
+      countDifferentPixels(
+        draw(text({ fills: [HIDDEN], styleRuns, effects })),
+        draw(text({ text: 'H', fills: [fill(RED)], effects })),
+        CHANNEL_TOLERANCE,
+      ),
+    ).toBe(0)
   })
 
   test('a drop shadow is the opaque text, moved, whatever was drawn before', () => {

@@ -37,7 +37,8 @@ export function renderShape(pass: ScenePass, canvas: Canvas, node: SceneNode): v
  * picture, so the drawing must depend on nothing else.
  */
 function isSelfContained(node: SceneNode): boolean {
-  const usesOtherData = node.fills.some(({ type }) => type === 'PATTERN' || type === 'IMAGE')
+  const fills = [...node.fills, ...node.styleRuns.flatMap(({ style }) => style.fills ?? [])]
+  const usesOtherData = fills.some(({ type }) => type === 'PATTERN' || type === 'IMAGE')
   return (
     !usesOtherData &&
     !delegatesShadows(node) &&

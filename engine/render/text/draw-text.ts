@@ -9,8 +9,10 @@ import { defaultFontSize } from '../../document/records/text-style'
 import { applyTextCase } from '../../document/text/text-case'
 import { withLayer, withSavedCanvas } from '../library/canvas-state'
 import { deleteAfter } from '../library/deletion'
+import { toLibraryBlendMode } from '../paint/blend-mode'
 import { drawAlignedStroke, prepareStrokePaint, withDash } from '../paint/stroke-paint'
-import { grow, toRect } from '../scene/ink-bounds'
+import { grow, inkBounds, toRect } from '../scene/ink-bounds'
+import { hasRunFills, type TextFillPart, textFillParts, textMask } from './fill-parts'
 import { nodeFontReadiness } from './font-readiness'
 import { drawImportedGlyphs } from './imported-glyphs'
 import { cachedTextOutline } from './outline/text-outline-path'
@@ -38,12 +40,36 @@ export function renderText(
   if (readiness === 'pending') return
   withTextClip(resources, canvas, node, () => {
     if (readiness === 'exhausted' && drawStoredText(resources, canvas, node, paint)) return
-    const outline = fill && fill.type !== 'SOLID' ? cachedTextOutline(resources, node) : null
+    const shader = fill?.type === 'SOLID' ? undefined : fill
+    const outline = shader && !hasRunFills(node) ? cachedTextOutline(resources, node) : null
     if (outline) canvas.drawPath(outline, paint)
     else if (!resources.fontsLoaded) drawPlainLine(resources, canvas, node, paint)
-    else if (fill?.type.startsWith('GRADIENT')) drawThroughGlyphs(resources, canvas, node, paint)
+    else if (shader) drawThroughGlyphs(resources, canvas, node, paint, shader)
     else drawParagraph(resources, canvas, node, paint.getColor())
   })
+}
+
+/**
+ * The parts in which the text has to be drawn by `renderText`. Stored glyphs, and the plain line that
+ * is drawn before the fonts are loaded, can't be divided.
+ */
+export function separatelyFilledParts(resources: TextResources, node: SceneNode): TextFillPart[] {
+  // The node itself has to wait for its fonts, not a part that is a copy of it.
+  if (nodeFontReadiness(resources, node) === 'pending') return []
+  return resources.fontsLoaded && !isStoredText(resources, node)
+    ? textFillParts(node)
+    : [{ text: node, fills: node.fills }]
+}
+
+/** Draws what the text shows, opaque and in the color of `paint`, as a mask for a shadow. */
+export function renderTextMask(
+  resources: TextResources,
+  canvas: Canvas,
+  node: SceneNode,
+  paint: Paint,
+): void {
+  if (nodeFontReadiness(resources, node) !== 'pending')
+    renderText(resources, canvas, textMask(node), paint)
 }
 
 /** Draws one stroke around the glyph outlines, with `paint` set up here. */
@@ -76,12 +102,16 @@ export function drawTextStroke(
 
 /** Null when `renderText` draws nothing, or draws stored glyphs that the outline would not match. */
 function strokeOutline(resources: TextResources, node: SceneNode): Path | null {
-  const readiness = nodeFontReadiness(resources, node)
-  if (readiness === 'pending') return null
-  const isStored =
-    readiness === 'exhausted' &&
-    (resources.isTextPictureCurrent(node) || node.figmaDerivedTextGlyphs?.length)
-  return isStored ? null : cachedTextOutline(resources, node)
+  if (nodeFontReadiness(resources, node) === 'pending') return null
+  return isStoredText(resources, node) ? null : cachedTextOutline(resources, node)
+}
+
+/** Whether the text's fonts are lost, and its stored picture or glyphs are drawn instead. */
+function isStoredText(resources: TextResources, node: SceneNode): boolean {
+  return (
+    nodeFontReadiness(resources, node) === 'exhausted' &&
+    (resources.isTextPictureCurrent(node) || Boolean(node.figmaDerivedTextGlyphs?.length))
+  )
 }
 
 export function clipsText({ textAutoResize }: SceneNode): boolean {
@@ -139,20 +169,25 @@ function drawParagraph(
   canvas.drawParagraph(paragraph, x, y)
 }
 
-/** Fills the box, masked by the drawn glyphs. It serves faces without readable outlines. */
+/**
+ * Draws the fill masked by the drawn glyphs. It serves faces without readable outlines, and texts
+ * in several fills.
+ */
 function drawThroughGlyphs(
   resources: TextResources,
   canvas: Canvas,
   node: SceneNode,
   paint: Paint,
+  fill: FillPaint,
 ): void {
   const library = resources.graphicsLibrary
-  const box = [0, 0, node.width, node.height]
-  withLayer(canvas, undefined, box, () => {
-    drawParagraph(resources, canvas, node, library.BLACK)
-    deleteAfter(new library.Paint(), (maskPaint) => {
-      maskPaint.setBlendMode(library.BlendMode.SrcIn)
-      withLayer(canvas, maskPaint, box, () => canvas.drawRect(box, paint))
+  const bounds = toRect(inkBounds(node))
+  deleteAfter(new library.Paint(), (layerPaint) => {
+    layerPaint.setBlendMode(toLibraryBlendMode(library, fill.blendMode))
+    withLayer(canvas, layerPaint, bounds, () => {
+      drawParagraph(resources, canvas, node, library.BLACK)
+      layerPaint.setBlendMode(library.BlendMode.SrcIn)
+      withLayer(canvas, layerPaint, bounds, () => canvas.drawRect(bounds, paint))
     })
   })
 }

@@ -107,6 +107,16 @@ test('paints that cannot be written are left out, but not the stroke above them'
   ])
 })
 
+test('a style run is written with its own gradient, or without a fill', () => {
+  const styleRuns = [[GRADIENT], [fill(RED, { visible: false })]].map((fills, start) => ({
+    start,
+    length: 1,
+    style: { fills },
+  }))
+  const svg = svgOf({ ...BOX, type: 'TEXT', text: 'abc', fills: [fill(RED)], styleRuns })
+  expect(svg).toMatch(/<tspan fill="url\(#grad\d\)">a<.*<tspan fill="none">b</)
+})
+
 test('a hostile text and family name stay text', () => {
   const text = '</text><script>alert("&amp;")</script> ]]>'
   const fontFamily = `x" onload="alert(1)' <&`

@@ -1,3 +1,4 @@
+import type { FillPaint } from '../../../document/records/paint'
 import type { SceneNode } from '../../../document/records/scene-node'
 import {
   defaultFontSize,
@@ -7,7 +8,6 @@ import {
 } from '../../../document/records/text-style'
 import { resolveTextDirection } from '../../../document/text/text-direction'
 import { roundTo } from '../../paths/write-path-data'
-import { solidFillAttributes } from './color-attributes'
 import type { ExportContext } from './export-context'
 import { fillAttributeList, NO_FILL } from './fill-attributes'
 import { strokeAttributes } from './stroke-attributes'
@@ -21,8 +21,7 @@ const CSS_IDENTIFIER = /^-?[\p{L}_][\p{L}\d_-]*$/u
 
 /** The text on one baseline: wrapping, line height, text case and truncation are not written. */
 export function textElement(context: ExportContext, node: SceneNode): SvgElement {
-  const firstFill = node.fills.filter(({ visible }) => visible).slice(0, 1)
-  const [fill = NO_FILL] = fillAttributeList(context, node, firstFill)
+  const fill = firstFillAttributes(context, node, node.fills)
   const stroke = strokeAttributes(context, node)
   const isRightToLeft = resolveTextDirection(node) === 'RTL'
   const { x, anchor } = horizontalAnchor(node, isRightToLeft)
@@ -44,6 +43,16 @@ export function textElement(context: ExportContext, node: SceneNode): SvgElement
   return element('text', attributes, textContent(context, node, attributes))
 }
 
+function firstFillAttributes(
+  context: ExportContext,
+  node: SceneNode,
+  fills: readonly FillPaint[],
+): Attributes {
+  const firstFill = fills.filter(({ visible }) => visible).slice(0, 1)
+  const [fill = NO_FILL] = fillAttributeList(context, node, firstFill)
+  return { ...fill }
+}
+
 /** "LEFT" and "RIGHT" mean the start and the end of the line, as SVG's anchors do. */
 function horizontalAnchor(
   { textAlignHorizontal: align, width }: SceneNode,
@@ -63,9 +72,10 @@ function cssFontFamily(family: string | undefined): string | undefined {
 
 function textContent(
   context: ExportContext,
-  { text, styleRuns }: SceneNode,
+  node: SceneNode,
   inherited: Attributes,
 ): SvgElement['children'] {
+  const { text, styleRuns } = node
   const content: (SvgElement | string)[] = []
   let offset = 0
   const takeUntil = (end: number) => {
@@ -76,18 +86,14 @@ function textContent(
   for (const { start, length, style } of styleRuns.toSorted((a, b) => a.start - b.start)) {
     content.push(takeUntil(start))
     const styled = takeUntil(start + length)
-    if (styled) content.push(element('tspan', spanAttributes(context, style, inherited), [styled]))
+    if (!styled) continue
+    const fill = style.fills && firstFillAttributes(context, node, style.fills)
+    content.push(element('tspan', spanAttributes(style, inherited, fill), [styled]))
   }
   return [...content, takeUntil(text.length)]
 }
 
-function spanAttributes(
-  context: ExportContext,
-  style: RunStyle,
-  inherited: Attributes,
-): Attributes {
-  const paint = style.fills?.find(({ visible, type }) => visible && type === 'SOLID')
-  const fill = paint && solidFillAttributes(context, paint)
+function spanAttributes(style: RunStyle, inherited: Attributes, fill?: Attributes): Attributes {
   // A span inherits what it doesn't reset.
   if (fill && inherited['fill-opacity'] !== undefined) fill['fill-opacity'] ??= 1
   const resetsItalic = style.italic === false && inherited['font-style'] !== undefined
