@@ -32,6 +32,14 @@ test('a failed TLS handshake is a definite failure', async () => {
   expect(model.requests).toEqual([])
 })
 
+test('an HTML error page is reported by its status only', async () => {
+  const gateway = await serve((_, response) => {
+    response.writeHead(502).end('<html><title>502 Bad Gateway</title></html>')
+  })
+  const request = { url: gateway.origin, apiKey: '' }
+  await expect(fetchModelJson(request)).rejects.toThrow('本地模型请求失败（502）。')
+})
+
 test('a response without an end is rejected', async () => {
   const chunk = new Uint8Array(16 * 2 ** 20)
   const endless = new ReadableStream({ pull: (controller) => controller.enqueue(chunk) })

@@ -31,8 +31,8 @@ export async function fetchModelJson(
   const response = await sendModelRequest(request, limit)
   if (response.ok) return parseResponseBody(await readText(response))
   // An error status is a definite failure even if the body cannot be read.
-  const body = parseResponseBody(await readText(response).catch(() => ''))
-  const message = failureMessage(body) || `本地模型请求失败（${response.status}）。`
+  const text = await readText(response).catch(() => '')
+  const message = failureMessage(text) || `本地模型请求失败（${response.status}）。`
   throw new DefiniteFailure(redactKey(message, request.apiKey))
 }
 
@@ -89,8 +89,10 @@ function parseResponseBody(text: string): unknown {
   }
 }
 
-function failureMessage(body: unknown): string {
-  const { success, output } = v.safeParse(ErrorBodySchema, body)
+function failureMessage(text: string): string {
+  // A gateway in front of the model responds with an HTML page.
+  if (text.trimStart().startsWith('<')) return ''
+  const { success, output } = v.safeParse(ErrorBodySchema, parseResponseBody(text))
   return success ? output.error?.message || output.message : ''
 }
 
