@@ -5,7 +5,7 @@ import { documentState } from '../testing/editor-fixture'
 import { MouseButton } from './pointer-sample'
 import { box, createInputFixture, type XY } from './testing/input-fixture'
 
-const TOOLS = ['RECTANGLE', 'FRAME', 'SECTION', 'TEXT', 'HAND'] as const
+const TOOLS = ['RECTANGLE', 'LINE', 'FRAME', 'SECTION', 'TEXT', 'HAND'] as const
 
 const scene = () => [
   box('frame', 0, 0, 250, 250, {
@@ -27,6 +27,7 @@ const scene = () => [
     ],
   }),
   box('text', 280, 200, 150, 80, { type: 'TEXT', text: 'some words' }),
+  box('line', 300, 180, 80, 0, { type: 'LINE' }),
   box('locked', 280, 300, 150, 80, { locked: true }),
 ]
 

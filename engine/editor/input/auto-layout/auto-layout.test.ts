@@ -48,14 +48,14 @@ test.each([
   },
 )
 
-/** Two rows of two 100 × 100 children, named a to d. */
-const wrapped = (fields = {}) =>
+/** Two rows of two children, named a to d. */
+const wrapped = ({ widths = [100, 100, 100, 100], ...fields }) =>
   box('wrapped', 100, 100, 200, 200, {
     type: 'FRAME',
     layoutMode: 'HORIZONTAL',
     layoutWrap: 'WRAP',
     children: ['a', 'b', 'c', 'd'].map((id, index) =>
-      box(id, (index % 2) * 100, index < 2 ? 0 : 100, 100, 100),
+      box(id, index % 2 ? widths[index - 1]! : 0, index < 2 ? 0 : 100, widths[index]!, 100),
     ),
     ...fields,
   })
@@ -63,6 +63,7 @@ const wrapped = (fields = {}) =>
 test.each<[string, object, from: XY, to: XY, order: string]>([
   ['into the second row', {}, [120, 150], [240, 250], 'bcad'],
   ['to the end of the first row', {}, [250, 250], [290, 150], 'abdc'],
+  ['nowhere at its own place', { widths: [50, 150, 100, 100] }, [120, 250], [290, 150], 'abcd'],
   ['in a grid', { layoutMode: 'GRID' }, [250, 250], [110, 150], 'dabc'],
   ['in a rotated frame', { rotation: 90 }, [250, 120], [150, 240], 'bcad'],
   ['in a flipped frame', { flipX: true }, [280, 150], [160, 250], 'bcad'],

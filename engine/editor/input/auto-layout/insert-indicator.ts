@@ -60,7 +60,7 @@ export function updateLayoutInsertIndicator(
   const isRow = isRowLike(frame)
   const step = isRow && resolveLayoutDirection(graph, frame) === 'RTL' ? -1 : 1
   const children = graph.getChildren(frame.id).filter((child) => !movedIds.has(child.id))
-  const lines = flowLines(children.filter(takesSpace), isRow, step)
+  const lines = flowLines(frame, children.filter(takesSpace), step)
   const { line, previous, next, following } = slotAt(lines, pageToLocal(frame, graph, point), {
     isRow,
     step,
@@ -118,13 +118,16 @@ function slotAt(
 }
 
 /** The rows of a wrapping row or a grid, or the columns of a wrapping column. */
-function flowLines(children: readonly SceneNode[], isRow: boolean, step: number): FlowSpan[][] {
+function flowLines(frame: SceneNode, children: readonly SceneNode[], step: number): FlowSpan[][] {
+  const spans = children.map((child) => flowSpanOf(child, isRowLike(frame), step))
+  if (frame.layoutMode !== 'GRID' && frame.layoutWrap !== 'WRAP') return [spans]
   const lines: FlowSpan[][] = []
-  for (const child of children) {
-    const span = flowSpanOf(child, isRow, step)
+  for (const span of spans) {
     const line = lines.at(-1)
     const last = line?.at(-1)
-    if (line && last && step * (span.leading - last.leading) > 0) line.push(span)
+    const continuesLine =
+      last && step * (span.leading - last.leading) > 0 && span.across.start < last.across.end
+    if (line && continuesLine) line.push(span)
     else lines.push([span])
   }
   return lines
