@@ -42,6 +42,17 @@ test('a project is renamed in its row', async () => {
   await field().press('Enter')
   await edit().waitFor()
   expect(sent()).toHaveLength(2)
+
+  // An input method's Enter confirms the word and not the name.
+  await edit().click()
+  const keyboard = await page.context().newCDPSession(page)
+  const text = 'shi'
+  await keyboard.send('Input.imeSetComposition', { text, selectionStart: 3, selectionEnd: 3 })
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', code: 'Enter' })
+  await keyboard.send('Input.insertText', { text: '柿' })
+  expect(await field().inputValue()).toBe('柿')
+  await field().press('Escape')
+  expect(sent()).toHaveLength(2)
 })
 
 test('Back leaves the layer editor and skips its entry route', async () => {

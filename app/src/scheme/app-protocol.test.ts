@@ -8,9 +8,10 @@ import { temporaryFolder } from '../testing/temporary-folder'
 import { handleAppRequest } from './app-protocol'
 
 test.each([
-  ['orvanta://app/', 'index'],
-  ['orvanta://app/agent/layer-editor/project/p_1?x=1', 'index'],
-  ['orvanta://app/assets/main.js', 'script'],
+  // An update replaces the pages but not their URLs.
+  ['orvanta://app/', 'index', 'no-cache'],
+  ['orvanta://app/agent/layer-editor/project/p_1?x=1', 'index', 'no-cache'],
+  ['orvanta://app/assets/main.js', 'script', 'max-age=31536000, immutable'],
   ['orvanta://local-image/cat%201', 'cat'],
   ['orvanta://local-image/dog', 'Not found'],
   ['orvanta://app/agent/layer-editor/a/b', 'Not found'],
@@ -21,7 +22,7 @@ test.each([
   ['orvanta://auth/login', 'Not found'],
   ['orvanta://api/projects', 'Not found'],
   ['orvanta://api/assets/a%2Fb/content', 'Not found'],
-])('%s serves %s', async (url, text) => {
+])('%s serves %s', async (url, text, cacheControl?: string) => {
   const applicationFolder = temporaryFolder()
   const pages = join(applicationFolder, 'renderer-dist')
   mkdirSync(join(pages, 'assets'), { recursive: true })
@@ -36,6 +37,7 @@ test.each([
   })
   expect(await response.text()).toBe(text)
   expect(response.status).toBe(text === 'Not found' ? 404 : 200)
+  if (cacheControl) expect(response.headers.get('cache-control')).toBe(cacheControl)
 })
 
 test('a protected file is proxied with its query, its status and only the allowed headers', async () => {

@@ -98,6 +98,16 @@ test('styles apply to the characters selected on the canvas and follow them thro
   ])
 })
 
+test('the line height follows the size of each character', async () => {
+  const { island, editor, node } = await open()
+  editor.updateNode('text', { styleRuns: [{ start: 1, length: 1, style: { fontSize: 40 } }] })
+  setLineHeight(island, 1.5)
+  expect(node('text')).toMatchObject({
+    lineHeight: 30,
+    styleRuns: [{ start: 1, length: 1, style: { fontSize: 40, lineHeight: 60 } }],
+  })
+})
+
 test('an alignment button names the side, also for right-to-left text', async () => {
   const { island, node } = await open()
   setText(island, 'שלום')

@@ -179,7 +179,9 @@ test.each([
   expect(scheduler.resume({ jobId: id }, { retry: true }).status).toBe(
     isRetried ? 'running' : status,
   )
-  if (isRetried) await vi.waitFor(() => expect(running.get('x')?.sourceImage).toBe(sourceImage))
+  if (!isRetried) return
+  expect(scheduler.get(id).items[0]!.error).toBeUndefined()
+  await vi.waitFor(() => expect(running.get('x')?.sourceImage).toBe(sourceImage))
 })
 
 test('changing a model pauses its queued items until the user resumes', async () => {
