@@ -33,7 +33,12 @@ import {
   setSizeLimits,
 } from './layout-item'
 import { leafItem } from './leaf-items'
-import { type LengthSources, nestedLengthSources, rootLengthSources } from './length-source'
+import {
+  hasParentsLength,
+  type LengthSources,
+  nestedLengthSources,
+  rootLengthSources,
+} from './length-source'
 
 const JUSTIFY_CONTENT: Record<PrimaryAxisAlign, JustifyContent> = {
   MIN: JustifyContent.FlexStart,
@@ -59,7 +64,8 @@ export function flexRootItem(
   const style: ItemStyle = {}
   const sources = rootLengthSources(graph, frame)
   for (const dimension of DIMENSIONS) {
-    if (sources[dimension] === 'OWN') style[dimension] = frame[dimension]
+    if (sources[dimension] === 'OWN' || hasParentsLength(graph, frame, dimension))
+      style[dimension] = frame[dimension]
   }
   return flexContainer(graph, frame, direction, style, sources)
 }

@@ -20,15 +20,27 @@ function fillsParent(node: SceneNode, parent: SceneNode, dimension: Dimension): 
     : sizing === 'HUG' && isStretched(node, parent)
 }
 
-/** The sources for the frame that a pass starts at, which has the length that its parent gave it. */
+/** The sources for the frame that a pass starts at: those that it has in its parent's passes. */
 export function rootLengthSources(graph: NodeLookup, frame: SceneNode): LengthSources {
+  const parent = flexParentOf(graph, frame)
+  return parent
+    ? nestedLengthSources(graph, frame, parent, rootLengthSources(graph, parent))
+    : sourcesBy((dimension) => independentSource(graph, frame, dimension))
+}
+
+/** Whether the frame has the length that its parent gave it, so that its own pass must keep it. */
+export function hasParentsLength(
+  graph: NodeLookup,
+  frame: SceneNode,
+  dimension: Dimension,
+): boolean {
+  const parent = flexParentOf(graph, frame)
+  return parent !== undefined && fillsParent(frame, parent, dimension)
+}
+
+function flexParentOf(graph: NodeLookup, frame: SceneNode): SceneNode | undefined {
   const parent = graph.getNode(frame.parentId ?? '')
-  const isInFlow = parent !== undefined && isFlex(parent) && takesSpace(frame)
-  return sourcesBy((dimension) =>
-    isInFlow && fillsParent(frame, parent, dimension)
-      ? 'OWN'
-      : independentSource(graph, frame, dimension),
-  )
+  return parent && isFlex(parent) && takesSpace(frame) ? parent : undefined
 }
 
 export function nestedLengthSources(
