@@ -271,7 +271,7 @@ test.each([
     async (json) => JSON.stringify(await layOutInWorker(JSON.parse(json))),
     JSON.stringify([...graph.getAllNodes()]),
   )
-  const [nodes, afterSecondPass]: SceneNode[][] = JSON.parse(json)
+  const [nodes, nodesAfterSecondPass]: SceneNode[][] = JSON.parse(json)
   const laidOut = new Map(nodes!.map((node) => [node.id, node]))
 
   const mismatches = expected.flatMap(({ id, ...css }) =>
@@ -281,5 +281,5 @@ test.each([
   )
   expect(expected.length).toBeGreaterThan(TREES_PER_TEST * 3)
   expect(mismatches).toEqual([])
-  expect(afterSecondPass).toEqual(nodes)
+  expect(nodesAfterSecondPass).toEqual(nodes)
 })

@@ -3,7 +3,7 @@ import 'taffy-layout/wasm'
 import type { SceneNode } from '../../../engine/document/records/scene-node'
 
 declare global {
-  /** Returns the nodes after the first layout and after the second. */
+  /** Returns the nodes after the first layout, and after each frame was laid out once more. */
   var layOutInWorker: (nodes: SceneNode[]) => Promise<[SceneNode[], SceneNode[]]>
 }
 
