@@ -16,7 +16,7 @@ import { isRequestPending } from '../selectors/activity'
 import { canRetryJob } from '../selectors/job'
 import { localInitialImages, unfinishedGeneration } from '../selectors/local-images'
 import { isRetired } from '../selectors/project'
-import { promptDirty } from '../selectors/prompts'
+import { hasUnsavedPrompts } from '../selectors/prompts'
 import type { Workspace } from '../state/workspace'
 import type { WorkspaceState, WorkspaceToast } from '../state/workspace-state'
 import {
@@ -32,6 +32,8 @@ import { showToast } from '../updates/toasts'
 import { trackRequest } from '../updates/track-request'
 import { adoptImageSpec, commitImageSpec, saveImageSpec } from './image-spec'
 import { submitLocalGeneration } from './local-generation'
+
+export const SAVE_PROMPTS_FIRST = '请先保存提示词，再生成图片。'
 
 /** Generates a direction's images with the server model or the selected local model. */
 export async function generateImages(
@@ -83,10 +85,7 @@ function generationBlocker(state: WorkspaceState): WorkspaceToast | undefined {
     ((project.variants ?? []).length >= imageCount && !retryableJob(state)) ||
     localInitialImages(state).length >= imageCount
   if (isAlreadyGenerated) return { kind: 'error', message: '当前项目已经生成过候选图。' }
-  if ((project.directions ?? []).some((direction) => promptDirty(state, direction))) {
-    return { kind: 'error', message: '请先保存提示词，再生成图片。' }
-  }
-  return undefined
+  return hasUnsavedPrompts(state) ? { kind: 'error', message: SAVE_PROMPTS_FIRST } : undefined
 }
 
 /** Saves the direction and the image spec, which determine the generation manifest. */

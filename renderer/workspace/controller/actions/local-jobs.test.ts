@@ -39,9 +39,12 @@ test('a retry takes the saved prompt, keeps the finished images and delivers the
   const direction = state().runtime.project!.directions![0] as DesignDirection
   const plan = direction.image_plans![rejected]!
   operations.editPlanPrompt(direction.id, plan, rejected + 1, '标题“明前”')
-  await operations.savePlanPrompts(direction)
   control.clearRequests()
-  await operations.runLocalJobAction({ action: 'retry', id: localJobs[0]!.id })
+  const retry = () => operations.runLocalJobAction({ action: 'retry', id: localJobs[0]!.id })
+  await retry()
+  expect(state().toast?.message).toBe('请先保存提示词，再生成图片。')
+  void operations.savePlanPrompts(direction)
+  await retry()
 
   await until((current) => current.runtime.project?.status === 'delivered')
   const retried = control.requests(MODEL).map(({ body }) => body as { prompt: string })
@@ -79,6 +82,19 @@ test.each(['the default model', 'another own model', 'a deleted model'])(
     }
   },
 )
+
+test('a retry with another model takes a size that is still being saved', async () => {
+  const { control, saveModel, operations, until, state } = await openWithOwnModel(1)
+  control.failNext({ ...MODEL, status: 401 })
+  await operations.generateImages()
+  const { localJobs } = await until(({ localJobs: [job] }) => job?.status === 'failed')
+  operations.chooseModel((await saveModel('另一个')).id)
+  operations.changeAspectRatio('1:1')
+  await operations.runLocalJobAction({ action: 'retry', id: localJobs[0]!.id })
+  await until((current) => current.runtime.project?.status === 'delivered')
+  expect(state().runtime.project?.image_aspect_ratio).toBe('1:1')
+  expect(control.requests(REPORT)).toHaveLength(1)
+})
 
 test.each([
   { failure: 'a lost connection', reports: 2, status: 'delivered' },

@@ -1,21 +1,26 @@
-import type { LocalImageJob } from '../../../../contract/local-images'
+import type { LocalImageJob, LocalImageJobAction } from '../../../../contract/local-images'
 import { desktopClient } from '../../../api/client/desktop-client'
 import { isConnectionFailure } from '../../../api/client/is-connection-failure'
-import { localImagesKey, localJobsKey } from '../../../api/queries/query-keys'
+import { localImagesKey, localJobsKey, runtimeKey } from '../../../api/queries/query-keys'
+import type { ImageSpec } from '../../../api/records/image-spec'
 import type { Project } from '../../../api/records/project'
+import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
 import { postLocalCompletion } from '../../../api/workspace-api'
 import type { LocalJobAction } from '../../delivery/local-job-summary'
 import { localSpecFields } from '../../image-spec/normalize-image-spec'
 import { isRequestPending } from '../selectors/activity'
-import { lastGeneration } from '../selectors/local-images'
+import { hasUnfinishedManifestJob, lastGeneration } from '../selectors/local-images'
 import { isRetired } from '../selectors/project'
+import { hasUnsavedPrompts } from '../selectors/prompts'
 import type { Workspace } from '../state/workspace'
 import { NO_PENDING_MESSAGES, updateConversation } from '../updates/conversation'
+import { enqueueManifestWrite } from '../updates/enqueue-manifest-write'
 import { localImagesQuery } from '../updates/project-queries'
 import { refetchRuntime, setOpenProject } from '../updates/query-cache'
 import { showError, showToast } from '../updates/toasts'
 import { trackRequest } from '../updates/track-request'
-import { commitImageSpec } from './image-spec'
+import { SAVE_PROMPTS_FIRST } from './generation'
+import { commitImageSpec, saveImageSpec } from './image-spec'
 import { generationRequest } from './local-generation'
 import { selectedProfileId } from './local-request'
 
@@ -36,7 +41,8 @@ export async function runLocalJobAction(
   await trackRequest(workspace, 'runLocalJobAction', projectId, async () => {
     try {
       const profileId = selectedProfileId(state.modelChoice)
-      const current = action === 'cancel' ? {} : currentOrder(workspace, project, job)
+      const current = action === 'cancel' ? {} : await currentRequestFields(workspace, project, job)
+      if (!current) return
       await desktopClient.images.jobAction(action, { jobId: id, profileId, ...current })
       await Promise.all([
         queryClient.invalidateQueries({ queryKey: localJobsKey(projectId) }),
@@ -48,12 +54,38 @@ export async function runLocalJobAction(
   })
 }
 
-/** The missing images are made from the prompts and the size that the page shows now. */
-function currentOrder(workspace: Workspace, project: Project, { kind }: LocalImageJob) {
-  const spec = commitImageSpec(workspace)
+/** The current fields of a retry's request, or undefined after showing why there are none. */
+async function currentRequestFields(
+  workspace: Workspace,
+  project: Project,
+  { kind }: LocalImageJob,
+): Promise<Pick<LocalImageJobAction['retry']['input'], 'request' | 'imageSpec'> | undefined> {
+  const spec = commitImageSpec(workspace, false)
   // A revision has a prompt of its own.
   if (kind === 'revision') return { imageSpec: localSpecFields(spec) }
-  return { request: generationRequest(workspace.store.getState(), project, spec) }
+  const saved = await savedProject(workspace, project, spec)
+  const state = workspace.store.getState()
+  if (!saved) return undefined
+  if (kind === 'generation' && hasUnsavedPrompts(state)) {
+    showToast(workspace, 'error', SAVE_PROMPTS_FIRST)
+    return undefined
+  }
+  return { request: generationRequest(state, saved, spec) }
+}
+
+/** The images can be delivered only under the manifest of the saved prompts and size. */
+async function savedProject(
+  workspace: Workspace,
+  project: Project,
+  spec: ImageSpec,
+): Promise<Project | undefined> {
+  const { store, queryClient } = workspace
+  if (project.generation_manifest && !hasUnfinishedManifestJob(store.getState())) {
+    return saveImageSpec(workspace, project.id, spec)
+  }
+  // The prompts may still be being saved.
+  await enqueueManifestWrite(workspace, () => refetchRuntime(workspace, project.id))
+  return queryClient.getQueryData<WorkflowRuntime>(runtimeKey(project.id))?.project
 }
 
 /** Reports the open project's finished local generation to the service, once. */

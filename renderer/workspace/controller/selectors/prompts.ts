@@ -31,3 +31,9 @@ export function promptDirty({ promptDrafts }: WorkspaceState, direction: DesignD
     ({ key, prompt }) => (promptDrafts[key] ?? prompt).trim() !== prompt.trim(),
   )
 }
+
+export function hasUnsavedPrompts(state: WorkspaceState): boolean {
+  return (state.runtime.project?.directions ?? []).some((direction) =>
+    promptDirty(state, direction),
+  )
+}
