@@ -80,6 +80,8 @@ test('a new model saves only with a valid limit and can be deleted', async () =>
   await press('删除')
   await expect.poll(names).not.toContain('备用模型 2')
   await expect.poll(() => row('备用模型').count()).toBe(0)
+  // The second click of a double click would delete the model that is selected next.
+  await page.getByRole('button', { name: '删除' }).dispatchEvent('click', { detail: 2 })
 
   await press('OpenAI')
   await press('删除')

@@ -2,6 +2,7 @@ import { Check, CircleAlert, CircleCheck, PlugZap, Trash2 } from 'lucide-react'
 import { Button } from '../../ui/button'
 import { Switch } from '../../ui/fields/switch'
 import { Icon } from '../../ui/icon'
+import { onSingleClick } from '../../ui/on-single-click'
 import { ProfileFields } from './profile-fields'
 import type { ModelSettings } from './use-model-settings'
 
@@ -42,7 +43,7 @@ export function ProfileDetail({ settings }: { settings: ModelSettings }) {
               size="main"
               icon={Trash2}
               disabled={remove.isPending}
-              onClick={() => remove.mutate(selected.id)}
+              onClick={onSingleClick(() => remove.mutate(selected.id))}
             >
               删除
             </Button>
