@@ -59,7 +59,12 @@ test.each([
 
   control.failNext(failure)
   const rejected = operations.sendComposer(submissionFor(variant.id))
-  expect(state()).toMatchObject({ revision: undefined, annotations: [], composerText: '' })
+  expect(state()).toMatchObject({
+    revision: undefined,
+    annotations: [],
+    composerText: '',
+    toast: undefined,
+  })
   if (isElsewhere) controller.stop()
   await rejected
   if (isElsewhere) {

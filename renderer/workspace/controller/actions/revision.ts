@@ -83,7 +83,10 @@ export function editRevision({ store }: Workspace, draft: AnnotationDraft): void
 
 /** Keeps the arrows for when the image is revised again, and the remark in the composer. */
 export function closeRevision({ store }: Workspace): void {
-  store.setState((state) => withClosedRevision({ ...state, composerText: '' }))
+  store.setState((state) => ({
+    ...withClosedRevision({ ...state, composerText: '' }),
+    toast: undefined,
+  }))
 }
 
 /** One revision request: the remark, the annotated arrows and their snapshot. */
@@ -135,7 +138,11 @@ export async function sendRevision(
     ),
     revisionError: '',
   })
-  workspace.store.setState((state) => ({ ...withoutRevision(state), composerText: '' }))
+  workspace.store.setState((state) => ({
+    ...withoutRevision(state),
+    composerText: '',
+    toast: undefined,
+  }))
   if (onServer) await reviseVariantOnServer(workspace, target.image, revision)
   else await reviseWithLocalModel(workspace, revision)
 }
