@@ -33,7 +33,9 @@ async function bundleWorker(): Promise<{ code: string; moduleIds: string[] }> {
 function outline(nodes: Map<string, SceneNode>, id: string): unknown {
   const { id: _id, parentId: _parent, componentId, childIds, ...fields } = nodes.get(id)!
   const children = childIds.map((childId) => outline(nodes, childId))
-  return { ...fields, component: nodes.get(componentId ?? '')?.name, children }
+  const overrides = Object.keys(fields.overrides).map((key) => key.replace(/^.*:/, ''))
+  overrides.sort()
+  return { ...fields, overrides, component: nodes.get(componentId ?? '')?.name, children }
 }
 
 test("under the application's content policy, snapshot plus delta equal a full import", async () => {
