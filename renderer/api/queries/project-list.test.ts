@@ -3,12 +3,14 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startTestHost } from '../../workspace/controller/testing/open-test-workspace'
 import { listedProjects, PROJECT_LIST_KEY, projectListQuery } from './project-list'
 
-test('a refetch requests one page and keeps the projects of all loaded pages', async () => {
+test('a refetch requests only changed pages and keeps the projects of all loaded ones', async () => {
   const { control } = await startTestHost()
-  const ids = Array.from({ length: 25 }, (_, index) => {
-    const seed = { state: 'queued' as const, hoursAgo: index + 1 }
-    return control.seedProject(seed).project.id
-  })
+  const seedProjects = (length: number, hoursAgo: number) =>
+    Array.from({ length }, (_, index) => {
+      const seed = { state: 'queued' as const, hoursAgo: hoursAgo + index }
+      return control.seedProject(seed).project.id
+    })
+  const ids = seedProjects(25, 1)
   const client = new QueryClient()
   const list = new InfiniteQueryObserver(client, projectListQuery)
   onTestFinished(list.subscribe(() => {}))
@@ -19,14 +21,15 @@ test('a refetch requests one page and keeps the projects of all loaded pages', a
   const changed = control.step(ids[15]!).project
   await client.invalidateQueries({ queryKey: PROJECT_LIST_KEY })
   expect(control.requests({ path: '/api/projects' })).toHaveLength(1)
-  const listed = listedProjects(list.getCurrentResult().data)
-  expect(listed.map(({ id }) => id)).toEqual([changed.id, ...ids.toSpliced(15, 1)])
-  expect(listed[0]?.updated_at).toBe(changed.updated_at)
+  const listed = () => listedProjects(list.getCurrentResult().data)
+  const remaining = ids.toSpliced(15, 1)
+  expect(listed().map(({ id }) => id)).toEqual([changed.id, ...remaining])
+  expect(listed()[0]?.updated_at).toBe(changed.updated_at)
 
-  // Stands in for archiving the project on another device.
+  // On another device, the project is archived and more than a page of new ones are created.
   const archived = { id: changed.id, is_archived: true }
   control.seedProject({ state: 'queued', hoursAgo: -1, project: archived })
+  const added = seedProjects(12, -20)
   await client.invalidateQueries({ queryKey: PROJECT_LIST_KEY })
-  const remaining = listedProjects(list.getCurrentResult().data)
-  expect(remaining.map(({ id }) => id)).toEqual(ids.toSpliced(15, 1))
+  expect(listed().map(({ id }) => id)).toEqual([...added, ...remaining])
 })

@@ -47,16 +47,26 @@ export function useProjectList(enabled: boolean) {
 }
 
 /**
- * A refetch asks for every loaded page, but only the first is fetched again: a changed project
- * moves there. The projects that it pushes out of the first page are kept.
+ * A refetch asks for every loaded page. Changed projects come first, so only the pages up to an
+ * unchanged one are fetched again, as the first page. The projects that they push out of it are kept.
  */
 async function loadProjectPage(page: number, client: QueryClient): Promise<ProjectPage> {
   const cached = client.getQueryData<ProjectPages>(PROJECT_LIST_KEY)?.pages ?? []
   if (page > 1) return cached[page - 1] ?? fetchProjectPage(page)
   const first = await fetchProjectPage(page)
   if (cached.length < 2) return first
-  const pushedOut = cached[0]!.items.filter(({ id }) => !first.items.some((item) => item.id === id))
-  return { ...first, items: [...first.items, ...pushedOut] }
+
+  const cachedItems = cached.flatMap(({ items }) => items)
+  const isUnchanged = (project?: Project) =>
+    cachedItems.some(
+      ({ id, updated_at }) => id === project?.id && updated_at === project.updated_at,
+    )
+  const items = [...first.items]
+  for (let next = 2; next <= first.total_pages && !isUnchanged(items.at(-1)); next += 1) {
+    items.push(...(await fetchProjectPage(next)).items)
+  }
+  const pushedOut = cached[0]!.items.filter(({ id }) => !items.some((item) => item.id === id))
+  return { ...first, items: [...items, ...pushedOut] }
 }
 
 async function fetchProjectPage(page: number): Promise<ProjectPage> {
