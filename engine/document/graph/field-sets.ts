@@ -1,5 +1,6 @@
 import { keysOf } from '../records/plain-data'
 import type { NodeChanges, SceneNode } from '../records/scene-node'
+import type { CharacterStyle } from '../records/text-style'
 
 export type FieldSet = ReadonlySet<keyof SceneNode>
 
@@ -85,64 +86,62 @@ export const PREVIEW_LAYOUT_KEYS: FieldSet = new Set([
   'textAutoResize',
 ])
 
+type TextData = 'picture' | 'glyphs' | 'shared style' | 'width'
+
+/** What a change of each style field invalidates. The compiler asks for an entry for a new field. */
+const DATA_BY_STYLE_FIELD: Readonly<Record<keyof CharacterStyle, readonly TextData[]>> = {
+  fontFamily: ['picture', 'glyphs', 'shared style', 'width'],
+  fontWeight: ['picture', 'glyphs', 'shared style', 'width'],
+  italic: ['picture', 'glyphs', 'shared style', 'width'],
+  fontSize: ['picture', 'glyphs', 'shared style', 'width'],
+  letterSpacing: ['picture', 'glyphs', 'shared style', 'width'],
+  lineHeight: ['picture', 'glyphs', 'shared style'],
+  fontFeatures: ['picture', 'glyphs', 'shared style', 'width'],
+  fontVariations: ['picture', 'glyphs', 'width'],
+  textLanguage: ['picture', 'glyphs'],
+  textDecoration: ['picture', 'shared style'],
+  textDecorationStyle: ['picture'],
+  textDecorationThickness: ['picture'],
+  textDecorationSkipInk: ['picture'],
+  textUnderlineOffset: ['picture'],
+  textDecorationFills: ['picture'],
+  fills: ['picture'],
+}
+
+function styleFieldsOf(data: TextData): (keyof CharacterStyle)[] {
+  return keysOf(DATA_BY_STYLE_FIELD).filter((field) => DATA_BY_STYLE_FIELD[field].includes(data))
+}
+
 /** Changing these fields invalidates a text's `textPicture`. */
 export const TEXT_PICTURE_KEYS: FieldSet = new Set([
+  ...styleFieldsOf('picture'),
   'text',
-  'fontSize',
-  'fontFamily',
-  'fontWeight',
-  'italic',
   'textAlignHorizontal',
   'textDirection',
   'textAlignVertical',
-  'lineHeight',
-  'letterSpacing',
-  'textDecoration',
   'textCase',
   'styleRuns',
-  'fills',
   'width',
   'height',
 ])
 
 /** Changing these fields invalidates a text's imported glyph outlines. */
 export const GLYPH_AFFECTING_KEYS: FieldSet = new Set([
+  ...styleFieldsOf('glyphs'),
   'text',
-  'fontSize',
-  'fontFamily',
-  'fontWeight',
-  'italic',
   'textDirection',
-  'lineHeight',
-  'letterSpacing',
   'textCase',
   'styleRuns',
 ])
 
 /** Changing these fields detaches a text from its shared text style. */
-export const TEXT_STYLE_KEYS: FieldSet = new Set([
-  'fontFamily',
-  'fontWeight',
-  'italic',
-  'fontSize',
-  'lineHeight',
-  'letterSpacing',
-  'textDecoration',
-  'textCase',
-  'fontFeatures',
-])
+export const TEXT_STYLE_KEYS: FieldSet = new Set([...styleFieldsOf('shared style'), 'textCase'])
 
 /** Changing these fields refits the width of an auto-sizing text. */
 export const TEXT_WIDTH_KEYS: FieldSet = new Set([
+  ...styleFieldsOf('width'),
   'text',
-  'fontSize',
-  'fontFamily',
-  'fontWeight',
-  'italic',
-  'letterSpacing',
   'styleRuns',
-  'fontVariations',
-  'fontFeatures',
   'textAutoResize',
 ])
 

@@ -1,6 +1,7 @@
 import * as v from 'valibot'
 import { clamp } from '../../document/records/clamp'
 import type { BlendMode, EffectType, FillType, StrokeJoin } from '../../document/records/paint'
+import type { CharacterStyle } from '../../document/records/text-style'
 import { hasAllVertices } from '../../document/records/vector-network'
 
 // The records that node fields are made of, as they arrive from the clipboard.
@@ -124,7 +125,7 @@ export const CharacterStyleSchema = v.object({
     v.nullable(Float),
   ),
   ...v.entriesFromList(['fills', 'textDecorationFills'], v.array(FillPaintSchema)),
-})
+}) satisfies v.GenericSchema<unknown, CharacterStyle>
 
 export const StyleRunSchema = v.object({
   start: Index,

@@ -1,6 +1,8 @@
 import type { Color as LibraryColor, Paragraph, Path } from 'canvaskit-wasm'
+import { keysOf } from '../../document/records/plain-data'
 import type { Size } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
+import type { CharacterStyle } from '../../document/records/text-style'
 import { fontManager } from '../../fonts/font-manager'
 import { deleteAll } from '../library/deletion'
 
@@ -15,25 +17,36 @@ interface ShapedText {
   readonly paragraphs: Map<string, Paragraph>
 }
 
+/** A record, so that the compiler asks for each new style field. */
+const STYLE_FIELDS: Readonly<Record<Exclude<keyof CharacterStyle, 'fills'>, true>> = {
+  fontFamily: true,
+  fontWeight: true,
+  italic: true,
+  fontSize: true,
+  letterSpacing: true,
+  lineHeight: true,
+  textDecoration: true,
+  textDecorationStyle: true,
+  textDecorationThickness: true,
+  textDecorationSkipInk: true,
+  textUnderlineOffset: true,
+  textDecorationFills: true,
+  fontVariations: true,
+  fontFeatures: true,
+  textLanguage: true,
+}
+
 /** Every node field that a paragraph or an outline depends on. */
 const CONTENT_FIELDS = [
+  ...keysOf(STYLE_FIELDS),
   'text',
   'styleRuns',
   'width',
   'height',
-  'fontFamily',
-  'fontSize',
-  'fontWeight',
-  'italic',
-  'fontVariations',
-  'fontFeatures',
-  'letterSpacing',
-  'lineHeight',
   'leadingTrim',
   'textAlignHorizontal',
   'textAlignVertical',
   'textDirection',
-  'textLanguage',
   'textAutoResize',
   'layoutGrow',
   'layoutAlignSelf',
@@ -42,10 +55,6 @@ const CONTENT_FIELDS = [
   'textTruncation',
   'maxLines',
   'textCase',
-  'textDecoration',
-  'textDecorationStyle',
-  'textDecorationThickness',
-  'textDecorationFills',
 ] as const satisfies readonly (keyof SceneNode)[]
 
 const MAX_TEXTS = 2048
