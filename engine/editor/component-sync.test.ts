@@ -411,5 +411,5 @@ test('a layer moved between instances returns on undo, and goes with its origina
   await syncDone()
   graph.deleteNode(card.childIds.at(-1)!)
   await syncDone()
-  expect(graph.getNode(pin.id)).toBeUndefined()
+  expect([graph.getNode(pin.id), graph.getNode(groupId)]).toEqual([undefined, undefined])
 })

@@ -1,3 +1,4 @@
+import { parentOf } from '../geometry/node-transform'
 import { overrideKeyOf } from '../records/component-fields'
 import type { NodeId } from '../records/node-id'
 import { keysOf, pickKeys, valuesEqual } from '../records/plain-data'
@@ -218,6 +219,7 @@ function insertNewChildren(
 export function removeOrphans(sync: ContentSync): void {
   const { graph, instance, orphans } = sync
   if (!orphans?.size) return
+  let hasMovedLayers = false
   const isCopyOfOrphan = (node: SceneNode) => {
     const owner = ownerOf(graph, node)
     // A swapped instance owns its content.
@@ -227,22 +229,39 @@ export function removeOrphans(sync: ContentSync): void {
   }
   function keepContent(parent: SceneNode, orphan: SceneNode): void {
     for (const child of childrenOf(graph, parent.id)) {
-      if (isCopyOfOrphan(child)) keepContent(child, orphan)
-      else moveOut(sync, child, orphan)
+      if (isCopyOfOrphan(child)) {
+        keepContent(child, orphan)
+      } else {
+        moveOut(sync, child, orphan)
+        hasMovedLayers = true
+      }
     }
   }
   for (const orphan of orphans.values()) {
     if (!graph.getNode(orphan.id)) continue
     keepContent(orphan, orphan)
-    for (const node of subtreeNodes(graph, [orphan.id]))
-      graph.emitter.emit('node:derivedWillUpdate', node, keysOf(node))
-    keepChildren(sync, graph.getNode(orphan.parentId ?? ''))
-    graph.deleteNode(orphan.id)
+    deleteLayer(sync, orphan)
   }
   const staleKeys = Object.keys(instance.overrides).filter((key) =>
     orphans.has(key.slice(0, Math.max(0, key.lastIndexOf(':')))),
   )
   setOverrides(graph, instance, Object.fromEntries(staleKeys.map((key) => [key, undefined])))
+  if (!hasMovedLayers) return
+  // Copies in the moved layers were out of reach below a nested instance without an original.
+  findCopies(sync)
+  removeOrphans(sync)
+}
+
+/** Deletes the layer and a group or frame of the user's that held nothing else. */
+function deleteLayer(sync: ContentSync, layer: SceneNode): void {
+  const { graph, instance } = sync
+  const parent = parentOf(layer, graph)
+  for (const node of subtreeNodes(graph, [layer.id]))
+    graph.emitter.emit('node:derivedWillUpdate', node, keysOf(node))
+  keepChildren(sync, parent)
+  graph.deleteNode(layer.id)
+  const isAdded = parent && parent !== instance && !originalIdOf(graph, instance, parent)
+  if (isAdded && parent.childIds.length === 0) deleteLayer(sync, parent)
 }
 
 /** Moves the node in front of `orphan`, without moving it on the page. */
