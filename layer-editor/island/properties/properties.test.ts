@@ -62,6 +62,34 @@ test('a number goes to the layer it was typed for, within its limits', async () 
   expect(editor.undo.undoLabel).toBe('修改不透明度')
 })
 
+test('a new width scales the layers in a group and the outline of a path', async () => {
+  const { island, editor, node } = await openIsland(
+    layerDocument({
+      nodes: [
+        layerNode('group', 'group', { x: 0, y: 0, width: 100, height: 100 }),
+        layerNode('child', 'rectangle', {
+          parent_id: 'group',
+          x: 50,
+          y: 0,
+          width: 50,
+          height: 100,
+        }),
+        layerNode('path', 'path', { width: 50, height: 50, geometry: 'M 0 0 L 50 0 L 50 50 Z' }),
+      ],
+    }),
+  )
+  const outlineWidth = () =>
+    Math.max(...(node('path').vectorNetwork?.vertices.map(({ x }) => x) ?? []))
+  setGeometry(island, 'width', 200, { nodeId: 'group' })
+  setGeometry(island, 'width', 150, { nodeId: 'path' })
+  expect(node('child')).toMatchObject({ x: 100, width: 100, height: 100 })
+  expect([node('path').width, outlineWidth()]).toEqual([150, 150])
+  undoInIsland(island)
+  undoInIsland(island)
+  expect(node('child')).toMatchObject({ x: 50, width: 50 })
+  expect([outlineWidth(), editor.undo.canUndo]).toEqual([50, false])
+})
+
 test('a drag in the color picker is one undo step; an image has no fill color', async () => {
   const { island, editor } = await open()
   editor.select(['box'])

@@ -2,6 +2,7 @@ import { clamp } from '../../../engine/document/records/clamp'
 import type { SceneNode } from '../../../engine/document/records/scene-node'
 import type { Island } from '../island'
 import { type EditOptions, editableLayer, editLayer, fieldValue } from './edit-layer'
+import { resizeLayer } from './resize-layer'
 
 const UNDO_LABELS = {
   x: '修改 X',
@@ -24,13 +25,21 @@ export function setGeometry(
   island: Island,
   field: GeometryField,
   value: number,
-  options?: EditOptions,
+  options: EditOptions = {},
 ): void {
   const node = editableLayer(island, options)
   if (!node) return
   let nodeValue = toNodeValue(field, fieldValue(value))
   if (field === 'height') nodeValue = Math.max(nodeValue, minHeight(island, node))
-  editLayer(island, node, { [field]: nodeValue }, UNDO_LABELS[field], options)
+  const label = UNDO_LABELS[field]
+  const isResize = field === 'width' || field === 'height'
+  // A text's box follows rules of its own.
+  if (isResize && node.type !== 'TEXT') {
+    const { width, height } = node
+    resizeLayer(island, node, { width, height, [field]: nodeValue }, label, options)
+  } else {
+    editLayer(island, node, { [field]: nodeValue }, label, options)
+  }
 }
 
 /** A text that is not clipped keeps a box that holds its lines. */
