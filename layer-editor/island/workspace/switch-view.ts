@@ -5,6 +5,7 @@ import { finishTextEdit, selectBackground } from '../selection'
 import { REGION_SELECTION_OFF, REPAIR_MODE_OFF, type Surface } from '../state'
 import { applyViewVisibility } from '../structure/apply-view-visibility'
 import { ensureSourceEditGroup } from '../structure/source-edit-group'
+import { revealCurrentImage } from './reveal-current-image'
 import { setWorkspaceZoom } from './zoom'
 import { commitZoomPreview } from './zoom-preview'
 
@@ -23,6 +24,7 @@ export async function switchView(island: Island, view: Surface): Promise<void> {
   selectBackground(island)
   // The live canvas has moved into the other panel.
   await setWorkspaceZoom(island, store.getState().workspaceZoom)
+  await revealCurrentImage(island)
   if (!island.disposed) editor.requestRepaint()
 }
 

@@ -5,6 +5,7 @@ import { layerDocument } from '../../testing/layer-documents'
 import { fakeScreen, openIsland } from '../../testing/open-island'
 import { previewScaleFor, previewTileFor, tileCovers } from '../preview/preview-tile'
 import { beginWorkspacePan, endSpaceHand, moveWorkspacePan, startSpaceHand } from './pan-workspace'
+import { switchView } from './switch-view'
 import { workspaceSize } from './workspace-layout'
 import { displayedZoom, setWorkspaceZoom, stepZoom, wheelZoom, zoomWorkspaceTo } from './zoom'
 import { commitZoomPreview } from './zoom-preview'
@@ -53,6 +54,17 @@ test('the live canvas of a large image covers the stage and a margin, from a who
   await setWorkspaceZoom(island, 1)
   expect(state().viewportCrop).toEqual({ x: 1136, y: 486, width: 1028, height: 928, cropped: true })
   expect(editor.state).toMatchObject({ panX: -1136, panY: -486 })
+})
+
+test('a switch to a view whose image is off the stage pans to the same place in it', async () => {
+  const { island, state, screen } = await open()
+  await setWorkspaceZoom(island, 1)
+  const { x } = state().workspaceOffset
+  await switchView(island, 'source')
+  expect(state().workspaceOffset.x).toBe(x)
+  screen.measureStage = () => ({ ...layout, canvasHost: { x: 4000, y: -500 } })
+  await switchView(island, 'reconstructed')
+  expect(state().workspaceOffset.x).toBe(x - workspaceSize(island).columnWidth - 20)
 })
 
 test('zooming after a pan keeps the same point at the stage center', async () => {
