@@ -1,4 +1,4 @@
-import { isDescendant } from '../../../engine/document/graph/traversal'
+import { ancestorsOf, isDescendant } from '../../../engine/document/graph/traversal'
 import { clamp } from '../../../engine/document/records/clamp'
 import type { NodeChanges, SceneNode } from '../../../engine/document/records/scene-node'
 import { DEFAULT_LINE_HEIGHT } from '../../document/read-layer-node'
@@ -54,5 +54,16 @@ export function prepareNewNode(island: Island, node: SceneNode): void {
     if (node.text) keepTextSaveable(island, node.id, node)
     if (isStray || isCopyOfRecognized) graph.reparentNode(node.id, newLayerParentId(island))
   })
+  if (chosenVisibility === undefined) showAncestors(island, node)
   rememberVisibility(island, node.id)
+}
+
+/** A new layer in a hidden group would be invisible. */
+function showAncestors(island: Island, node: SceneNode): void {
+  const { graph } = island.editor
+  for (const { id, visible } of ancestorsOf(graph, node.id)) {
+    if (visible) continue
+    withoutTracking(island, () => graph.updateNode(id, { visible: true }))
+    rememberVisibility(island, id)
+  }
 }
