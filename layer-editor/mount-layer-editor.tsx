@@ -4,6 +4,7 @@ import type { Size } from '../engine/document/records/point'
 import { createEditorState } from '../engine/document/records/state/editor-state'
 import { createEditor, type Editor } from '../engine/editor/create-editor'
 import { fontManager } from '../engine/fonts/font-manager'
+import { setLocale } from '../engine/i18n/editor-i18n'
 import { setTextMeasurer } from '../engine/layout/text-measurer'
 import { loadGraphicsLibrary } from '../engine/render/library/graphics-library'
 import { displayedSourceName } from '../renderer/layer-host/local-source-name'
@@ -60,6 +61,8 @@ export async function mountLayerEditor(
   ])
   if (signal.aborted) return () => undefined
 
+  // The engine names copies in its own locale, by default that of the browser.
+  setLocale('zh-CN')
   const { graph } = adapter
   const loadFont: LoadFont = (...face) => fontManager.loadFont(...face)
   const editor = createEditor({

@@ -118,18 +118,15 @@ test('the canvas recovers from a lost WebGL context', async () => {
   await expect.poll(() => editor.colorAt([120, 550])).toBe(GREEN)
 })
 
-test('in a Chinese browser the first Alt-drag names its copy in Chinese, from that catalog alone', async () => {
+test('the first Alt-drag names its copy in Chinese, from that catalog alone', async () => {
   const { page } = running.application
-  const session = await page.context().newCDPSession(page)
-  onTestFinished(() => session.detach())
-  const userAgent = await page.evaluate(() => navigator.userAgent)
-  await session.send('Emulation.setUserAgentOverride', { userAgent, acceptLanguage: 'zh-CN,en' })
+  expect(await page.evaluate(() => navigator.language)).toMatch(/^en/)
   const fetchedCatalogs: string[] = []
   page.on('requestfinished', (request) => {
     const isFetched = (locale: string) => request.url().includes(`/assets/${locale}-`)
     fetchedCatalogs.push(...availableLocales.filter(isFetched))
   })
-  // The language is read once per page load, and an editor with unsaved work blocks a reload.
+  // A catalog is fetched once per page load, and an editor with unsaved work blocks a reload.
   await navigateInPage(page, '/agent')
   await page.reload()
 
