@@ -5,7 +5,7 @@ export function describeError(error: unknown): string {
   return errorMessageText(error, '操作失败，请稍后再试。')
 }
 
-/** Sets the alert line's notice; an empty text clears it. */
+/** Sets the alert line's notice. An empty text clears it, as does the user's next edit or choice. */
 export function showNotice(island: Island, noticeText: string): void {
   island.store.setState({ noticeText })
 }

@@ -26,6 +26,8 @@ export function subscribeToEditor(island: Island): (() => void)[] {
     editor.onEditorEvent('node:reordered', (id) => onTreeChanged(island, id, id)),
     editor.onEditorEvent('selection:changed', () => {
       store.setState({ exportMenuSurface: null, selectedCanvasRow: null, fontSearchText: '' })
+      // A protected node that was deleted is still being restored, as the notice says.
+      if (!store.getState().isReloading) showNotice(island, '')
       bumpViewTick(island)
     }),
     // Every node event is followed by this one.
@@ -35,7 +37,9 @@ export function subscribeToEditor(island: Island): (() => void)[] {
     ...trackDragPreviews(island),
     keepTextFitted(island),
     keepPanOnDevicePixels(island),
-    editor.onEditorEvent('tool:changed', (activeTool) => store.setState({ activeTool })),
+    editor.onEditorEvent('tool:changed', (activeTool) =>
+      store.setState({ activeTool, noticeText: '' }),
+    ),
     finishTextEditOnLock(island),
     store.subscribe(({ reviewOnly }) => {
       if (reviewOnly && !hasReviewLayers(island)) store.setState({ reviewOnly: false })

@@ -3,7 +3,6 @@ import { useStore } from 'zustand'
 import { provideEditor } from '../../engine/view/editor-context'
 import type { Island } from '../island/island'
 import { startIsland } from '../island/start-island'
-import { AlertBar } from './alert-bar'
 import { createIslandScreen } from './create-island-screen'
 import { IslandContext } from './island-context'
 import { useEditorKeys } from './keyboard/use-editor-keys'
@@ -40,7 +39,6 @@ export function LayerEditorIsland({ island }: { island: Island }) {
           data-color-checking={colorChecking}
         >
           <TopBar />
-          <AlertBar />
           <div className="layer-editor-main">
             <LayerPanel />
             <Stage />

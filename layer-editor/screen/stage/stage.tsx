@@ -5,6 +5,7 @@ import type { Island } from '../../island/island'
 import { workspaceHand } from '../../island/workspace/pan-workspace'
 import { toggleLayout } from '../../island/workspace/toggle-panel'
 import { showsWaitingCard } from '../../separation/separation-controls'
+import { AlertBar } from '../alert-bar'
 import { LiveCanvas } from '../canvas/live-canvas'
 import { useIsland, useIslandState, useIslandValue } from '../island-context'
 import { PastePrompt } from '../repair/paste-prompt'
@@ -38,6 +39,7 @@ export function Stage() {
       <MaximizeButton />
       <ZoomControls />
       <RegionCopyButton />
+      <AlertBar />
     </section>
   )
 }
