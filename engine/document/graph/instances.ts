@@ -19,7 +19,7 @@ export function instanceCopyFields(original: SceneNode, mode: CopyMode = 'deep')
   const fields = copyNodeFields(original, original.id, mode)
   // The edits in a nested instance belong to the component.
   fields.overrides = {}
-  if (mode === 'deep') fields.type = inheritedValue(original, 'type')
+  fields.type = inheritedValue(original, 'type')
   return fields
 }
 

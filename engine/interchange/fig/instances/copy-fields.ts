@@ -2,8 +2,8 @@ import { resizeGeometry } from '../../../document/geometry/resize-geometry'
 import { GLYPH_AFFECTING_KEYS } from '../../../document/graph/field-sets'
 import { takesSpace } from '../../../document/graph/flow-children'
 import { constrainedGeometry } from '../../../document/graph/inherited-fields'
+import { instanceCopyFields } from '../../../document/graph/instances'
 import { withInvalidatedFields } from '../../../document/graph/update-node'
-import { copyNodeFields } from '../../../document/records/copy-node'
 import type { FillPaint } from '../../../document/records/paint'
 import {
   definedEntries,
@@ -28,9 +28,7 @@ export function copyFields(
   stored: StoredOverrides | undefined,
 ): { fields: NodeFields; overridden: NodeChanges } {
   const overridden: NodeChanges = {}
-  const fields = copyNodeFields(node, node.id, 'fig-import')
-  // The edits in a nested instance belong to the component.
-  fields.overrides = {}
+  const fields = instanceCopyFields(node, 'fig-import')
   const { overrides = [], assignments = {}, derived } = stored ?? {}
   // The file stores every box that differs from the component's.
   const isInFlow = parent.layoutMode !== 'NONE' && takesSpace(node)

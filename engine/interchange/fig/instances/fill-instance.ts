@@ -94,7 +94,7 @@ function fillInstance(
     const swappedTo = swapTarget(context, node, own?.swapGuid ?? swapGuid)
     if (swappedTo) Object.assign(changes, swapUpdates(graph, node, swappedTo))
     const { fields, overridden } = copyFields(context, node, parent, changes, own)
-    const copy = graph.createNode(node.type, parent.id, fields)
+    const copy = graph.createNode(fields.type, parent.id, fields)
     assertWithinNodeLimit(graph.nodes.size, nodeLimit)
     if (own?.overrides || own?.derived || !isEmpty(changes)) editedCopies.push(copy)
     keepOverridden(owner, copy, overridden)

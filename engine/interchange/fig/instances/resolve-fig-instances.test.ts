@@ -171,6 +171,11 @@ describe.each(['all', 'first-page'])('populating %s', (populate) => {
     expect(find('n40', 'n22', 'n22', 'n11').childIds).toEqual([])
   })
 
+  test('a component inside another one is copied as a frame', () => {
+    const { find } = resolve(symbol(50, symbol(51)), instance(40, 50))
+    expect(find('n40', 'n51').type).toBe('FRAME')
+  })
+
   test('components that share an override key are told apart', () => {
     const variant = (id: number, fields: ChangeTree) => symbol(id, text(id + 1, 'Label', fields))
     const override = [{ guidPath: guidPath(51), textData: { characters: 'Mine' } }]
