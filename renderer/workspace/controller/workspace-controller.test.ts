@@ -156,6 +156,19 @@ describe('the page closes before a response', () => {
     expect(state().runtime.project?.messages?.[0]?.content_text).toBe(BRIEF)
     expect(state().composerText).toBe(`${BRIEF}要有留白。`)
   })
+
+  test('a new brief gets its own project once the earlier one was deleted', async () => {
+    await startTestHost()
+    await sendAndClose('/agent', BRIEF)
+    const { controller, open, operations, until, state } = openWorkspace()
+    await until((current) => current.designers.length)
+    operations.editComposerText('')
+    controller.stop()
+    open('/agent')
+    operations.editComposerText('石榴礼盒')
+    await operations.sendComposer()
+    expect(state().runtime.project?.messages?.[0]?.content_text).toBe('石榴礼盒')
+  })
 })
 
 test('a brief that fails on another page returns to the home page and is sent from there', async () => {

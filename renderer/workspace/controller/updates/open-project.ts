@@ -40,7 +40,7 @@ export function leaveProject({ store }: Workspace): void {
 /** Starts a brief with the draft that the home page has submitted, or else with the unsent one. */
 function openBrief({ store, unsentWork }: Workspace, path: string): void {
   const draft = readAgentDraft()
-  const { brief, briefContent } = unsentWork.getState()
+  const { brief, pendingBrief = brief, briefContent } = unsentWork.getState()
   const imageSpec = draft ? draft.imageSpec : briefImageSpec(brief.imageSpec)
   store.setState({
     ...(draft && { composerText: draft.brief, composerAssets: draft.assets ?? [] }),
@@ -52,7 +52,8 @@ function openBrief({ store, unsentWork }: Workspace, path: string): void {
     shouldSendDraft: Boolean(draft?.brief.trim()),
   })
   // The service would answer another brief under the same key with the first one's project.
-  if (draft && draft.brief !== briefContent) unsentWork.setState({ briefKey: '' })
+  const content = draft?.brief ?? pendingBrief.composerText
+  if (content !== briefContent) unsentWork.setState({ briefKey: '' })
 }
 
 function restoreStateFromUpdate({ store }: Workspace, path: string): void {
