@@ -32,7 +32,6 @@ export function createIsland({ initialDocument, initialAdapter, ...inputs }: Isl
     closeFailure: {},
     pendingZoom: null,
     zoomSettleTimer: undefined,
-    styleChangeTokens: new Map(),
     localFonts: null,
     localFontsLoad: Promise.resolve(),
     localFontEpoch: 0,

@@ -73,9 +73,6 @@ interface LocalFonts {
   stopWatching(): void
 }
 
-/** The text fields whose change may have to wait for a font. */
-export type FontField = 'fontFamily' | 'fontWeight' | 'italic'
-
 /** One open document. Operations and selectors take it as their first argument. */
 export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 'initialAdapter'>> {
   readonly store: StoreApi<IslandState>
@@ -114,8 +111,6 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
   /** A zoom that was requested but is not shown yet. */
   pendingZoom: number | null
   zoomSettleTimer: ReturnType<typeof setTimeout> | undefined
-  /** The latest choice of each field. Earlier ones that still wait for a font are canceled. */
-  readonly styleChangeTokens: Map<FontField, symbol>
   /** Null while machine fonts are off. */
   localFonts: LocalFonts | null
   /** Settles once the machine faces that the document uses are loaded. Never rejects. */

@@ -7,6 +7,7 @@ import type { LayerDocumentAdapter } from '../document/adapter'
 import { hasReconstruction, isUnsavedResult } from '../document/document-status'
 import type { RepairTool } from '../painting/brush'
 import type { RasterPoint } from '../painting/raster'
+import type { TextRange } from '../text-style/text-range'
 import { readPanelVisible } from './workspace/panel-storage'
 
 export type SaveState = 'saved' | 'dirty' | 'saving' | 'conflict' | 'error'
@@ -69,7 +70,19 @@ interface LayerListState {
   selectedCanvasRow: Surface | null
 }
 
+/** A choice in the font controls that waits for its font. It outlives the selection. */
+export interface PendingFontChoice {
+  field: 'fontFamily' | 'fontWeight' | 'italic'
+  nodeId: NodeId
+  /** The node's text when the choice was made; `range` counts in it. */
+  text: string
+  range: TextRange
+  wholeText: boolean
+}
+
 interface FontState {
+  /** In the order in which they were made. */
+  pendingFontChoices: readonly PendingFontChoice[]
   fontSearchText: string
   localFontsEnabled: boolean
   localFontsLoading: boolean
@@ -209,6 +222,7 @@ export function initialState(
     reviewBoxesVisible: true,
     selectedCanvasRow: null,
 
+    pendingFontChoices: [],
     fontSearchText: '',
     localFontsEnabled: false,
     localFontsLoading: false,

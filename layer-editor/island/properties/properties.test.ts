@@ -14,6 +14,7 @@ import { ensureSaved } from '../sync/ensure-saved'
 import { setFontSize, toggleDecoration } from '../text/apply-text-style'
 import { canToggleItalic, selectFontFamily, toggleBold, toggleItalic } from '../text/change-font'
 import { fontPickerOptions } from '../text/font-lists'
+import { disableLocalFonts } from '../text/toggle-local-fonts'
 import { undoInIsland } from '../tools/undo-redo'
 import { fillControl, setFillColor } from './fill-color'
 import { setHorizontalAlign, setLineHeight } from './paragraph-style'
@@ -182,24 +183,66 @@ describe('font changes', () => {
     expect(node('text')).toMatchObject({ fontFamily: 'Serif', fontWeight: 300, italic: true })
   })
 
-  test.each(['a later choice', 'another selection'])(
-    'are canceled when %s supersedes them',
-    async (event) => {
-      let finishLoad = (_bytes: Uint8Array) => {}
-      const slowLoad = new Promise<Uint8Array>((resolve) => {
-        finishLoad = resolve
-      })
-      const loadFont = vi.fn<LoadFont>(async (family) => (family === 'Slow' ? slowLoad : null))
-      const { island, editor } = await open({ loadFont })
-      const slowChoice = selectFontFamily(island, 'Slow')
-      await vi.waitUntil(() => loadFont.mock.calls.length > 0)
-      if (event === 'a later choice') await selectFontFamily(island, 'Serif')
-      else editor.select(['box'])
-      finishLoad(bytes)
-      await slowChoice
-      expect(editor.undo.canUndo).toBe(false)
-    },
-  )
+  /** Loads every face at once, except those of the family "Slow", which wait for `finish`. */
+  function slowFont() {
+    let finish = () => {}
+    const slowLoad = new Promise<Uint8Array>((resolve) => {
+      finish = () => resolve(bytes)
+    })
+    const loadFont = vi.fn<LoadFont>(async (family) => (family === 'Slow' ? slowLoad : bytes))
+    return { loadFont, finish }
+  }
+
+  test('are canceled by a later choice for the same characters', async () => {
+    const { loadFont, finish } = slowFont()
+    const { island, editor, node } = await open({ loadFont })
+    const slowChoice = selectFontFamily(island, 'Slow')
+    await selectFontFamily(island, 'Serif')
+    finish()
+    await slowChoice
+    expect(node('text').fontFamily).toBe('Serif')
+    undoInIsland(island)
+    expect(editor.undo.canUndo).toBe(false)
+  })
+
+  test.each<[string, (opened: Awaited<ReturnType<typeof open>>) => void]>([
+    ['another layer is selected', ({ editor }) => editor.select(['box'])],
+    ['another view is shown', ({ island }) => island.store.setState({ viewMode: 'clean' })],
+    ['machine fonts are switched off', ({ island }) => disableLocalFonts(island)],
+    ['other characters are selected', ({ editor }) => editor.textEditor!.selectAll()],
+    ['text is inserted before them', ({ island }) => setText(island, '++abcd')],
+  ])('apply to the characters that they were made for when %s', async (_, interrupt) => {
+    const { loadFont, finish } = slowFont()
+    const opened = await open({ renderer: true, loadFont })
+    const { island, editor, node } = opened
+    editor.startTextEditing('text')
+    editor.textEditor!.moveToLineEnd(false)
+    editor.textEditor!.moveLeft(true)
+    const choice = selectFontFamily(island, 'Slow')
+    interrupt(opened)
+    finish()
+    await setTimeout()
+    island.store.setState({ viewMode: 'source' })
+    await choice
+    const { text, fontFamily, styleRuns } = node('text')
+    const style = { fontFamily: 'Slow', fontWeight: 400 }
+    expect(styleRuns).toEqual([{ start: text.indexOf('d'), length: 1, style }])
+    expect(fontFamily).toBe('Noto Sans SC')
+  })
+
+  test('of some characters outlast an earlier one of the whole text that loads longer', async () => {
+    const { loadFont, finish } = slowFont()
+    const { island, editor, node } = await open({ renderer: true, loadFont })
+    const choices = [selectFontFamily(island, 'Slow')]
+    editor.startTextEditing('text')
+    editor.textEditor!.moveLeft(true)
+    choices.push(selectFontFamily(island, 'Serif'))
+    await setTimeout()
+    finish()
+    await Promise.all(choices)
+    expect(node('text').fontFamily).toBe('Slow')
+    expect(node('text').styleRuns).toMatchObject([{ length: 1, style: { fontFamily: 'Serif' } }])
+  })
 
   test.each([
     [0, 10, 20],

@@ -1,3 +1,4 @@
+import type { SceneNode } from '../../../engine/document/records/scene-node'
 import {
   buildTextStyleChange,
   withScaledLineHeights,
@@ -5,7 +6,7 @@ import {
 import { isUniformly, type TextStyle } from '../../text-style/text-style-summary'
 import type { Island } from '../island'
 import { type EditOptions, editableText, editLayer, fieldValue } from '../properties/edit-layer'
-import { textSelectionInfo } from './text-selection-info'
+import { type TextSelectionInfo, textSelectionInfo } from './text-selection-info'
 
 /** Styles the characters selected on the canvas, or else the whole text, as one undo step. */
 export function applyTextStyle(
@@ -16,7 +17,17 @@ export function applyTextStyle(
 ): void {
   const node = editableText(island, options)
   const info = textSelectionInfo(island, node)
-  if (!node || !info) return
+  if (node && info) styleCharacters(island, node, info, change, label, options)
+}
+
+export function styleCharacters(
+  island: Island,
+  node: SceneNode,
+  info: TextSelectionInfo,
+  change: Partial<TextStyle>,
+  label: string,
+  options?: EditOptions,
+): void {
   const update = buildTextStyleChange(node, info.range, change, info.wholeText)
   editLayer(
     island,

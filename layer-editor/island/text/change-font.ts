@@ -1,52 +1,22 @@
-import { valuesEqual } from '../../../engine/document/records/plain-data'
-import {
-  type FamilyWeightInfo,
-  isBoldWeight,
-  type ResolvedFace,
-  resolveFace,
-} from '../../fonts/family-weights'
-import {
-  isUniformly,
-  type TextStyle,
-  type TextStyleSummary,
-} from '../../text-style/text-style-summary'
-import { canEditSelection } from '../gates'
-import type { FontField, Island } from '../island'
-import { showNotice } from '../notice'
-import { selectedNode } from '../selection'
-import { applyTextStyle } from './apply-text-style'
+import { isBoldWeight, resolveFace } from '../../fonts/family-weights'
+import { isUniformly, type TextStyleSummary } from '../../text-style/text-style-summary'
+import type { Island } from '../island'
+import { applyFontChoice } from './apply-font-choice'
 import { fontState } from './font-lists'
-import { ensureFaceLoaded, resolveFamilyInfo } from './load-face'
 import { textSelectionInfo } from './text-selection-info'
 
-/** A choice in the font controls. Its face may have to load before the text can change. */
-interface FontChoice {
-  /** A later choice of the same field supersedes this one. */
-  field: FontField
-  label: string
-  /** The family that was chosen; the text's own if absent. */
-  info?: FamilyWeightInfo
-  faceFor(info: FamilyWeightInfo, summary: TextStyleSummary): ResolvedFace
-  changeFor(face: ResolvedFace, summary: TextStyleSummary): Partial<TextStyle>
-}
-
 export async function selectFontFamily(island: Island, family: string): Promise<void> {
-  if (!textSelectionInfo(island)) return
-  const isCurrent = styleChangeGuard(island, 'fontFamily')
-  const info = await resolveFamilyInfo(island, family, isCurrent)
-  if (!info) return
-  const choice: FontChoice = {
+  await applyFontChoice(island, {
     field: 'fontFamily',
     label: '修改字体',
-    info,
-    faceFor: (_, summary) => resolveFace(info, summary.fontWeight.value, isItalic(summary)),
+    family,
+    faceFor: (info, summary) => resolveFace(info, summary.fontWeight.value, isItalic(summary)),
     changeFor: (face, summary) => ({
       fontFamily: family,
       ...(!isUniformly(summary.fontWeight, face.weight) && { fontWeight: face.weight }),
       ...(!isUniformly(summary.italic, face.italic) && { italic: face.italic }),
     }),
-  }
-  await applyOnceLoaded(island, choice, isCurrent)
+  })
 }
 
 export async function changeFontWeight(
@@ -54,7 +24,7 @@ export async function changeFontWeight(
   weight: number,
   label = '修改字重',
 ): Promise<void> {
-  await applyOnceLoaded(island, {
+  await applyFontChoice(island, {
     field: 'fontWeight',
     label,
     faceFor: (info, summary) => resolveFace(info, weight, isItalic(summary)),
@@ -83,58 +53,12 @@ export async function toggleItalic(island: Island): Promise<void> {
   const summary = textSelectionInfo(island)?.summary
   if (!summary || !canToggleItalic(island)) return
   const italic = !isItalic(summary)
-  await applyOnceLoaded(island, {
+  await applyFontChoice(island, {
     field: 'italic',
     label: '斜体',
     faceFor: (info, { fontWeight }) => resolveFace(info, fontWeight.value, italic),
     changeFor: (face) => ({ italic: face.italic, fontWeight: face.weight }),
   })
-}
-
-/**
- * Returns a check that holds until a newer choice of the same field, or until other characters are
- * selected. Other changes of the text's style don't end it.
- */
-export function styleChangeGuard(island: Island, field: FontField): () => boolean {
-  const token = Symbol(field)
-  island.styleChangeTokens.set(field, token)
-  const { localFontEpoch } = island
-  const { graph } = island.editor
-  const describeTarget = () => {
-    const node = selectedNode(island)
-    const info = textSelectionInfo(island, node)
-    return JSON.stringify([node?.id, info?.wholeText || [node?.text, info?.range]])
-  }
-  const target = describeTarget()
-  return () =>
-    !island.disposed &&
-    island.styleChangeTokens.get(field) === token &&
-    island.localFontEpoch === localFontEpoch &&
-    island.editor.graph === graph &&
-    canEditSelection(island) &&
-    describeTarget() === target
-}
-
-async function applyOnceLoaded(
-  island: Island,
-  { field, label, info: chosenInfo, faceFor, changeFor }: FontChoice,
-  isCurrent = styleChangeGuard(island, field),
-): Promise<void> {
-  let loadedFace: ResolvedFace | null = null
-  while (isCurrent()) {
-    const node = selectedNode(island)
-    const summary = textSelectionInfo(island, node)?.summary
-    const info = chosenInfo ?? fontState(island)?.currentFamilyInfo
-    if (!node || !summary || !info) return
-    const face = faceFor(info, summary)
-    if (valuesEqual(face, loadedFace)) {
-      showNotice(island, '')
-      return applyTextStyle(island, changeFor(face, summary), label)
-    }
-    if (!(await ensureFaceLoaded(island, node, info, face, isCurrent))) return
-    // Another change may have been made meanwhile, and then another face is needed.
-    loadedFace = face
-  }
 }
 
 function isItalic(summary: TextStyleSummary): boolean {

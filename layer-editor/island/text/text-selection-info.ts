@@ -20,7 +20,11 @@ export function textSelectionInfo(
   if (node?.type !== 'TEXT') return null
   const { state, textEditor } = island.editor
   const isEditing = state.editingTextId === node.id && textEditor?.nodeId === node.id
-  const selection = isEditing ? textEditor.getSelectionRange() : null
+  return textRangeInfo(node, isEditing ? textEditor.getSelectionRange() : null)
+}
+
+/** Null stands for the whole text. */
+export function textRangeInfo(node: SceneNode, selection: TextRange | null): TextSelectionInfo {
   const range: TextRange = selection ?? [0, node.text.length]
   return { range, wholeText: !selection, summary: textStyleSummary(node, range) }
 }

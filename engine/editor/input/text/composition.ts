@@ -11,7 +11,8 @@ const REPEATED_COMMIT_WINDOW_MS = 250
 interface CompositionSnapshot {
   base: Pick<TextEditState, 'text' | 'cursor' | 'selectionAnchor'>
   baseRuns: StyleRun[]
-  replaced: TextRange
+  /** The characters that the next composed text replaces: first the selection, then the last one. */
+  composed: TextRange
 }
 
 /** Moves what arrives in the text area, typed or composed by an input method, into the text. */
@@ -36,12 +37,15 @@ export function createComposition(
     const edited = getEditedText(editor)
     if (!edited) return
     snapshot ??= takeSnapshot(edited)
-    const { base, baseRuns, replaced } = snapshot
-    const [start, end] = replaced
-    edited.state.text = base.text.slice(0, start) + text + base.text.slice(end)
-    edited.state.cursor = start + text.length
-    edited.state.selectionAnchor = null
-    applyText(edited, replaceInRuns(baseRuns, replaced, text.length))
+    const { node, state } = edited
+    const { composed } = snapshot
+    const [start, end] = composed
+    state.text = state.text.slice(0, start) + text + state.text.slice(end)
+    state.cursor = start + text.length
+    state.selectionAnchor = null
+    snapshot.composed = [start, state.cursor]
+    // Not from `baseRuns`: a font that was still loading may have styled characters meanwhile.
+    applyText(edited, replaceInRuns(node.styleRuns, composed, text.length))
     onEdit()
   }
 
@@ -102,6 +106,6 @@ function takeSnapshot({ node, textEditor, state }: EditedText): CompositionSnaps
   return {
     base: { text, cursor, selectionAnchor },
     baseRuns: node.styleRuns,
-    replaced: textEditor.getSelectionRange() ?? [cursor, cursor],
+    composed: textEditor.getSelectionRange() ?? [cursor, cursor],
   }
 }

@@ -182,6 +182,13 @@ describe('input method', () => {
     expect(node).toMatchObject({ text: 'a你好d', styleRuns: [bold(3, 1)] })
   })
 
+  test('keeps a style that characters get meanwhile', async () => {
+    const { editor, node, input } = await composeOverSelection()
+    editor.updateNodeWithUndo('text', { styleRuns: [bold(0, 1), ...node.styleRuns] })
+    input('你好')
+    expect(node).toMatchObject({ text: 'a你好d', styleRuns: [bold(0, 1), bold(3, 1)] })
+  })
+
   test.each([
     [250, 'anihaod'],
     [300, 'anihaonihaod'],
