@@ -53,7 +53,7 @@ function contentOf({ graph }: Pick<Fixture, 'graph'>, node: SceneNode, isRoot = 
   )
   return {
     ...pickKeys(node, [...changed, 'type']),
-    box: closeTo(isRoot ? { width, height } : { x, y, width, height }, 2),
+    box: closeTo(isRoot ? { width, height } : { x, y, width, height }, 1),
     children: graph.getChildren(node.id).map((child) => contentOf({ graph }, child, false)),
   }
 }
