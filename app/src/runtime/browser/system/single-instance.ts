@@ -65,10 +65,9 @@ async function exclusively<Result>(path: string, action: () => Promise<Result>):
   // A killed instance leaves no named pipe behind.
   if (process.platform === 'win32') return action()
   const guard = `${path}.guard`
-  const startedAt = performance.now()
   while (!createFolder(guard)) {
-    // The action takes milliseconds, so the launch that created the folder was killed.
-    if (performance.now() - startedAt > GUARD_TIMEOUT_MS) rmSync(guard, REMOVE)
+    // The action takes milliseconds, so the launch that created an older folder was killed.
+    if (folderAge(guard) > GUARD_TIMEOUT_MS) rmSync(guard, REMOVE)
     else await delay(GUARD_RETRY_MS)
   }
   try {
@@ -87,6 +86,12 @@ function createFolder(path: string): boolean {
     if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false
     throw error
   }
+}
+
+/** In milliseconds. Positive too if the clock has been set back since. */
+function folderAge(path: string): number {
+  const stats = statSync(path, { throwIfNoEntry: false })
+  return stats ? Math.abs(Date.now() - stats.mtimeMs) : 0
 }
 
 export function lockPath(userData: string): string {
