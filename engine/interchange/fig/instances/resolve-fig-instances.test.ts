@@ -93,6 +93,19 @@ describe.each(['all', 'first-page'])('populating %s', (populate) => {
     ])
   })
 
+  test('a swapped instance takes its paints from the new component, also in outer copies', () => {
+    const green = { fillPaints: solid(0, 1, 0) }
+    const { find } = resolve(
+      change(50, 'SYMBOL', green),
+      symbol(55),
+      symbol(60, instance(61, 50, [{ guidPath: guidPath(50), ...green }], green)),
+      symbol(70, instance(71, 60, [{ guidPath: guidPath(61), overriddenSymbolID: guid(55) }])),
+      instance(40, 70),
+    )
+    expect(find('n60', 'n61').fills).toHaveLength(1)
+    expect([find('n71', 'n61').fills, find('n40', 'n71', 'n61').fills]).toEqual([[], []])
+  })
+
   test('a swap survives inside a nested instance that has overrides of its own', () => {
     const { graph, find } = resolve(
       instance(40, 30, [{ guidPath: guidPath(31, 22), overriddenSymbolID: guid(15) }]),
