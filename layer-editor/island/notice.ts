@@ -5,9 +5,16 @@ export function describeError(error: unknown): string {
   return errorMessageText(error, '操作失败，请稍后再试。')
 }
 
-/** Sets the alert line's notice. An empty text clears it, as does the user's next edit or choice. */
+/** Sets the alert line's notice; an empty text clears it. */
 export function showNotice(island: Island, noticeText: string): void {
   island.store.setState({ noticeText })
+}
+
+/** Clears the notice because the user goes on with something else. */
+export function dismissNotice({ store }: Island): void {
+  const { noticeText, isReloading } = store.getState()
+  // The deletion of a protected node is being reverted, as the notice says.
+  if (noticeText && !isReloading) store.setState({ noticeText: '' })
 }
 
 export function showError(island: Island, error: unknown): void {

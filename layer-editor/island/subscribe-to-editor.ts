@@ -3,7 +3,7 @@ import type { NodeChanges, SceneNode } from '../../engine/document/records/scene
 import { editingLocked } from './gates'
 import type { Island } from './island'
 import { hasReviewLayers } from './layer-list/review'
-import { showNotice } from './notice'
+import { dismissNotice, showNotice } from './notice'
 import { finishTextEdit, selectedNode } from './selection'
 import { enforceProtectedNode } from './structure/enforce-protected-node'
 import { prepareNewNode } from './structure/prepare-new-node'
@@ -26,20 +26,23 @@ export function subscribeToEditor(island: Island): (() => void)[] {
     editor.onEditorEvent('node:reordered', (id) => onTreeChanged(island, id, id)),
     editor.onEditorEvent('selection:changed', () => {
       store.setState({ exportMenuSurface: null, selectedCanvasRow: null, fontSearchText: '' })
-      // A protected node that was deleted is still being restored, as the notice says.
-      if (!store.getState().isReloading) showNotice(island, '')
+      dismissNotice(island)
       bumpViewTick(island)
     }),
     // Every node event is followed by this one.
     editor.onEditorEvent('render:requested', () => bumpViewTick(island)),
     editor.onEditorEvent('viewport:changed', () => bumpViewTick(island)),
-    editor.onEditorEvent('history:recorded', () => bumpViewTick(island)),
+    editor.onEditorEvent('history:recorded', () => {
+      dismissNotice(island)
+      bumpViewTick(island)
+    }),
     ...trackDragPreviews(island),
     keepTextFitted(island),
     keepPanOnDevicePixels(island),
-    editor.onEditorEvent('tool:changed', (activeTool) =>
-      store.setState({ activeTool, noticeText: '' }),
-    ),
+    editor.onEditorEvent('tool:changed', (activeTool) => {
+      store.setState({ activeTool })
+      dismissNotice(island)
+    }),
     finishTextEditOnLock(island),
     store.subscribe(({ reviewOnly }) => {
       if (reviewOnly && !hasReviewLayers(island)) store.setState({ reviewOnly: false })

@@ -29,7 +29,6 @@ export function markDocumentDirty(island: Island, changedNodeId?: NodeId): void 
   store.setState(({ editCounter }) => ({
     editCounter: editCounter + 1,
     saveState: 'dirty',
-    noticeText: '',
     previewRevisions: nextPreviewRevisions(island, changedNodeId),
   }))
 }

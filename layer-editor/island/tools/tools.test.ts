@@ -6,11 +6,13 @@ import { layerDocument, textLayer } from '../../testing/layer-documents'
 import { fakeScreen, openIsland } from '../../testing/open-island'
 import { beginTextClick, finishTextClick } from '../canvas/click-to-edit'
 import { caretFromAverageWidths } from '../canvas/estimate-caret-rect'
+import { showNotice } from '../notice'
 import { setGeometry } from '../properties/set-geometry'
 import { selectedNode } from '../selection'
 import type { IslandState } from '../state'
 import { ensureSaved } from '../sync/ensure-saved'
 import { saveIfDirty } from '../sync/save-if-dirty'
+import { markDocumentDirty } from '../tracking'
 import { switchResultView } from '../workspace/switch-view'
 import { addQuickText } from './add-quick-text'
 import { chooseTool } from './choose-tool'
@@ -43,6 +45,19 @@ test.each<Partial<IslandState>>([
   deleteSelection(island)
   addQuickText(island)
   expect(editor.graph.nodes).toEqual(before)
+})
+
+test('a notice goes with the next edit, selection or tool, but not with a background change', async () => {
+  const { island, editor, state } = await openIsland(withText())
+  const noticeAfter = (action: () => void) => {
+    showNotice(island, '操作失败')
+    action()
+    return state().noticeText
+  }
+  expect(noticeAfter(() => editor.select(['text']))).toBe('')
+  expect(noticeAfter(() => setGeometry(island, 'x', 50))).toBe('')
+  expect(noticeAfter(() => chooseTool(island, 'RECTANGLE'))).toBe('')
+  expect(noticeAfter(() => markDocumentDirty(island))).toBe('操作失败')
 })
 
 test('the clean view sends undo and delete to the repair canvas, and choosing a tool exits it', async () => {
