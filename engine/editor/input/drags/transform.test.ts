@@ -101,7 +101,15 @@ describe('resize', () => {
 })
 
 test('a small node moves by its middle and resizes by its edges', async () => {
-  const { mouse, editor, node, setZoom } = await createInputFixture([box('a', 100, 100, 200, 40)])
+  const { mouse, editor, node, setZoom } = await createInputFixture([
+    box('a', 100, 100, 200, 40),
+    box('line', 100, 300, 100, 0, { type: 'LINE' }),
+  ])
+  editor.select(['line'])
+  mouse.drag([198, 300], [218, 300])
+  expect(node('line')).toMatchObject({ x: 100, width: 120 })
+  // The next drag would snap to it.
+  editor.deleteSelected()
   setZoom(0.25)
   editor.select(['a'])
   mouse.drag([200, 120], [240, 120])

@@ -47,9 +47,11 @@ export function hitTestResizeHandle(
 ): HandleName | null {
   const local = pageToLocal(node, graph, point)
   const { width, height } = node
+  // A straight line has only its length.
+  const shorterSide = Math.min(width, height) || Math.max(width, height)
   // Handles that covered a small node would leave no place to move it by.
   const radius = rectContains({ x: 0, y: 0, width, height }, local)
-    ? Math.min(HANDLE_HIT_RADIUS, (Math.min(width, height) * zoom) / 4)
+    ? Math.min(HANDLE_HIT_RADIUS, (shorterSide * zoom) / 4)
     : HANDLE_HIT_RADIUS
   return (
     HANDLES.find((handle) => {
