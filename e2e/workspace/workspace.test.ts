@@ -150,6 +150,13 @@ test('Escape keeps a typed size, and the project gets the size that is shown', a
   await expect.poll(() => saved().at(-1)?.body).toMatchObject({ image_width: 1000 })
 })
 
+test('a double click unlocks a prompt without generating its image', async () => {
+  await openProject({ state: 'delivered' })
+  await button('调整提示词').click()
+  await button('重新生成图片').dispatchEvent('click', { detail: 2 })
+  expect(await button('重新生成图片').isEnabled()).toBe(true)
+})
+
 test('an expired image shows a placeholder', async () => {
   await openProject({ state: 'delivered', expiredImages: 1 })
   await page.getByRole('img', { name: '封面主视觉，图片超过 30 天，已失效' }).waitFor()

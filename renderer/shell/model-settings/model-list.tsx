@@ -1,6 +1,7 @@
 import { Check, Cpu, Info, Plus } from 'lucide-react'
 import { Spinner } from '../../ui/feedback/spinner'
 import { Icon } from '../../ui/icon'
+import { onSingleClick } from '../../ui/on-single-click'
 import { Tooltip } from '../../ui/overlays/tooltip'
 import type { ModelSettings } from './use-model-settings'
 
@@ -35,7 +36,7 @@ export function ModelList({ settings }: { settings: ModelSettings }) {
         type="button"
         className="image-models-row image-models-add"
         disabled={add.isPending}
-        onClick={() => add.mutate()}
+        onClick={onSingleClick(add.mutate)}
       >
         {add.isPending ? <Spinner /> : <Icon of={Plus} />}
         添加

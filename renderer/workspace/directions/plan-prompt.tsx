@@ -4,6 +4,7 @@ import { directionText, planPrompt } from '../../api/records/read-image-plan'
 import { Button } from '../../ui/button'
 import { WaitingDot } from '../../ui/feedback/waiting-dot'
 import { TextArea } from '../../ui/fields/text-field'
+import { onSingleClick } from '../../ui/on-single-click'
 import type { DirectionView } from './direction-view'
 import { isDirectGenerationPlan, storedPlanPrompt } from './plan-text'
 import { planNumber, promptKey } from './prompt-key'
@@ -96,7 +97,7 @@ function Regeneration(props: RegenerationProps) {
         variant={editable ? 'primary' : 'outlined'}
         busy={regenerating}
         disabled={disabled || (editable && !text)}
-        onClick={handleClick}
+        onClick={onSingleClick(handleClick)}
       >
         {regenerating ? '重新生成中...' : editable ? '重新生成图片' : '调整提示词'}
       </Button>
