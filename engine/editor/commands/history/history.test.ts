@@ -139,6 +139,8 @@ test.each(Array.from({ length: 25 }, (_, seed) => seed))(
       if (page.childIds.length === 0) editor.createShape('STAR', 0, 0, 50, 50)
       await random.pick(commands)()
     }
+    // An edit clears the steps that could still be redone.
+    editor.updateNodeWithUndo(page.id, {})
     expectConsistentTree(graph)
     const end = documentState(graph)
 
