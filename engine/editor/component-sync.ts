@@ -9,6 +9,12 @@ import type { EditorCommandContext } from './command-context'
 import { withTextAutoResize } from './commands/nodes/text-auto-resize'
 import { invalidateRendererCaches } from './renderer-caches'
 
+/**
+ * Each round lays out what the last one synced. A hugging frame in a component's grid changes in
+ * every layout, and in a narrower instance every sync too, so without a limit the page would freeze.
+ */
+const MAX_SYNC_ROUNDS = 8
+
 /** Syncs the instances that the change of a node may concern, once for each call stack. */
 export function scheduleComponentSync(
   context: EditorCommandContext,
@@ -66,7 +72,11 @@ function flushComponentSync(context: EditorCommandContext): void {
   context.instanceEdits.record(graph)
   sync.isRunning = true
   try {
-    while (!sync.isPaused && sync.changedIds.size + sync.createdIds.size > 0) syncAround(context)
+    for (let round = 0; round < MAX_SYNC_ROUNDS && !sync.isPaused; round++) {
+      if (sync.changedIds.size + sync.createdIds.size === 0) break
+      syncAround(context)
+    }
+    if (!sync.isPaused) sync.changedIds.clear()
   } finally {
     sync.isRunning = false
     derivedChanges.settle()

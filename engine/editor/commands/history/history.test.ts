@@ -253,7 +253,7 @@ function randomComponentCommands(
   ]
 }
 
-test.each(Array.from({ length: 15 }, (_, seed) => seed))(
+test.each(Array.from({ length: 17 }, (_, seed) => seed))(
   'random component and variable commands undo and redo exactly (seed %i)',
   async (seed) => {
     const fixture = componentFixture()
