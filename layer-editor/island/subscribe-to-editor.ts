@@ -72,7 +72,7 @@ function onNodeDeleted(island: Island, id: NodeId): void {
 
 function onNodeReparented(island: Island, id: NodeId): void {
   if (island.trackingDepth === 0) for (const feature of island.features) feature.nodeEdited?.(id)
-  // The node may have left one view for the other.
+  // The node may have moved from one view's group to the other's, so both previews are redrawn.
   onTreeChanged(island, id, undefined)
 }
 

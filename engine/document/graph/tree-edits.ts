@@ -101,6 +101,7 @@ export function reorderChild(graph: GraphCore, id: NodeId, parentId: NodeId, ind
   if (move) graph.emitter.emit('node:reordered', id, parentId, move.usedIndex, move.oldParentId)
 }
 
+/** Like `reorderChild`, but its event reports the requested index and not the one used. */
 export function insertChildAt(graph: GraphCore, id: NodeId, parentId: NodeId, index: number): void {
   const move = moveToIndex(graph, id, parentId, index)
   if (!move) return

@@ -61,7 +61,7 @@ it.each([
   })
 })
 
-it('finds a ring on the inner sides of a box in the corner', async () => {
+it('takes the background of a box in a corner of the image from its two inner sides', async () => {
   const image = await draw(PAPER + text(['#000000']))
   expect(analyzeRoi(image, { x: 0, y: 0, width: 262, height: 66 }, '#000000').status).toBe('passed')
 })

@@ -48,7 +48,7 @@ describe('a rotated, flipped vector in a rotated frame', () => {
       { x: 200, y: 10, rotation: -70, flipY: true },
     )
 
-  test('entering and leaving changes and records nothing', () => {
+  test('an edit mode left without a change leaves the document and its undo history alone', () => {
     const { editor, graph } = setUp()
     const before = documentState(graph)
     editor.nodeEditSelectVertex(0, false)

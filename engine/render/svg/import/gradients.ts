@@ -171,7 +171,7 @@ function linearTransform(
   const { start, end } = mapGradientLine(toBox, { start: { x: x1, y: y1 }, end: { x: x2, y: y2 } })
   const dx = (end.x - start.x) / width
   const dy = (end.y - start.y) / height
-  return { m00: dx, m01: 0 - dy, m02: start.x / width, m10: dy, m11: dx, m12: start.y / height }
+  return { m00: dx, m01: -dy, m02: start.x / width, m10: dy, m11: dx, m12: start.y / height }
 }
 
 /** Maps the circle inscribed in the unit square to the gradient's circle, in the unit box. */
