@@ -45,7 +45,12 @@ const UNCOMPARED_FIELDS = new Set([
 ])
 
 /** The node's box and whatever else differs from a new node of its type, with its children. */
-function contentOf({ graph }: Pick<Fixture, 'graph'>, node: SceneNode, isRoot = true): object {
+function contentOf(
+  { graph }: Pick<Fixture, 'graph'>,
+  node: SceneNode,
+  boxMatcher: (box: object) => object = (box) => box,
+  isRoot = true,
+): object {
   const { x, y, width, height } = node
   const defaults = createSceneNode(() => '', node.type)
   const changed = keysOf(node).filter(
@@ -53,8 +58,10 @@ function contentOf({ graph }: Pick<Fixture, 'graph'>, node: SceneNode, isRoot = 
   )
   return {
     ...pickKeys(node, [...changed, 'type']),
-    box: closeTo(isRoot ? { width, height } : { x, y, width, height }, 1),
-    children: graph.getChildren(node.id).map((child) => contentOf({ graph }, child, false)),
+    box: boxMatcher(isRoot ? { width, height } : { x, y, width, height }),
+    children: graph
+      .getChildren(node.id)
+      .map((child) => contentOf({ graph }, child, boxMatcher, false)),
   }
 }
 
@@ -145,6 +152,8 @@ function editComponent(fixture: Fixture, random: SeededRandom, value: number): v
   ])()
 }
 
+const withTolerance = (box: object) => closeTo(box, 1)
+
 /** Each instance equals a new one in which the user's edits are repeated. */
 async function expectInSync(fixture: Fixture, edits: readonly OwnEdit[]): Promise<void> {
   const { editor, graph, page } = fixture
@@ -160,7 +169,7 @@ async function expectInSync(fixture: Fixture, edits: readonly OwnEdit[]): Promis
       await syncDone()
     }
     await syncDone()
-    expect(contentOf(fixture, instance)).toEqual(contentOf(fixture, fresh))
+    expect(contentOf(fixture, instance)).toEqual(contentOf(fixture, fresh, withTolerance))
     graph.deleteNode(fresh.id)
     await syncDone()
   }
