@@ -400,6 +400,33 @@ test.each(['the instance', 'the component around it'])(
   },
 )
 
+test("a nested instance of another variant follows the outer component's edits of it", async () => {
+  const { editor, graph, card, cards } = cardFixture()
+  const find = (root: SceneNode, name: string) =>
+    graph.flattenTree(root.id).find(({ node }) => node.name === name)!.node
+  const original = find(card, 'Small')
+  const [button, edited] = cards.map((it) => find(it, 'Small'))
+  for (const { id } of [button!, edited!]) editor.switchInstanceVariant(id, 'Size', 'Large')
+  editor.updateNodeWithUndo(edited!.id, { cornerRadius: 3 })
+  editor.setInstanceComponentProperty(edited!.id, 'Label', 'Own')
+  await syncDone()
+  const before = documentState(graph)
+  editor.updateNodeWithUndo(original.id, { cornerRadius: 9, height: 44 })
+  editor.setInstanceComponentProperty(original.id, 'Label', 'Buy')
+  editor.updateNodeWithUndo(find(original, 'badge').id, { opacity: 0.5 })
+  await syncDone()
+  for (const [node, cornerRadius, text] of [
+    [button!, 9, 'Buy'],
+    [edited!, 3, 'Own'],
+  ] as const) {
+    expect(node).toMatchObject({ cornerRadius, width: 160, height: 44 })
+    expect([find(node, 'label').text, find(node, 'badge').opacity]).toEqual([text, 0.5])
+  }
+  for (let step = 0; step < 3; step++) editor.undoAction()
+  await syncDone()
+  expect(documentState(graph)).toEqual(withLayoutTolerance(before))
+})
+
 test('a layer moved between instances returns on undo, and goes with its original', async () => {
   const { editor, graph, card, cards } = cardFixture()
   const [from, to] = cards

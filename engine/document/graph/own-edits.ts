@@ -25,7 +25,8 @@ import {
   ownerOf,
   ownerOfContent,
 } from './instance-links'
-import { childrenOf, existingNodes } from './traversal'
+import { type OuterEdits, outerEditsOf, withOuterEdits } from './outer-edits'
+import { childrenOf, descendantsOf, existingNodes } from './traversal'
 
 // What the user changes in an instance is recorded in the `overrides` of the instance that owns the
 // node. A sync derives everything else from the component.
@@ -90,15 +91,13 @@ export function recordFieldEdits(
   fields: ReadonlySet<Field>,
   options: RecordOptions = {},
 ): void {
-  if (followsComponent(graph, node)) setOverrides(graph, node, instanceEdits(graph, node, fields))
+  if (followsComponent(graph, node))
+    setOverrides(graph, node, instanceEdits(graph, node, outerEditsOf(graph, node), fields))
   const owner = ownerOf(graph, node)
   const original = owner && originalOf(graph, owner, node)
-  if (original)
-    setOverrides(
-      graph,
-      owner,
-      contentEdits(graph, { owner, original, copy: node }, fields, options),
-    )
+  if (!original) return
+  const copy = { owner, original, copy: node, outerEdits: outerEditsOf(graph, owner) }
+  setOverrides(graph, owner, contentEdits(graph, copy, fields, options))
 }
 
 /** Records that a node was created or moved by the user. */
@@ -142,7 +141,8 @@ export function recordOwnEdits(
   const component = graph.getNode(instance.componentId ?? '')
   if (component?.type !== 'COMPONENT') return
   const copies = copiesByOriginal(graph, instance)
-  const edits = instanceEdits(graph, instance)
+  const outerEdits = outerEditsOf(graph, instance)
+  const edits = instanceEdits(graph, instance, outerEdits)
   function visit(originalParent: SceneNode, parent: SceneNode | undefined): void {
     if (parent) Object.assign(edits, orderEdits(graph, instance, parent))
     for (const original of childrenOf(graph, originalParent.id)) {
@@ -151,7 +151,7 @@ export function recordOwnEdits(
         Object.assign(edits, placementEdits(graph, instance, original, copy))
         Object.assign(
           edits,
-          contentEdits(graph, { owner: instance, original, copy }, null, options),
+          contentEdits(graph, { owner: instance, original, copy, outerEdits }, null, options),
         )
       } else if (parent) {
         edits[removalKeyOf(original.id)] = true
@@ -169,11 +169,17 @@ export function recordCopyEdits(
   instance: SceneNode,
   copies: Iterable<SceneNode>,
 ): void {
-  const edits = definedEntries(instanceEdits(graph, instance))
-  for (const copy of copies) {
+  const outerEdits = outerEditsOf(graph, instance)
+  const edits = definedEntries(instanceEdits(graph, instance, outerEdits))
+  // Content that equals the component's may still lack an outer component's edits.
+  const differing = outerEdits.size > 0 ? descendantsOf(graph, instance.id) : copies
+  for (const copy of differing) {
     const original = originalOf(graph, instance, copy)
     if (!original) continue
-    Object.assign(edits, contentEdits(graph, { owner: instance, original, copy }, null, {}))
+    Object.assign(
+      edits,
+      contentEdits(graph, { owner: instance, original, copy, outerEdits }, null, {}),
+    )
   }
   setOverrides(graph, instance, edits)
 }
@@ -181,21 +187,31 @@ export function recordCopyEdits(
 function instanceEdits(
   graph: GraphCore,
   instance: SceneNode,
+  outerEdits: OuterEdits,
   fields: ReadonlySet<Field> | null = null,
 ): InstanceOverrides {
   const component = graph.getNode(instance.componentId ?? '')
   const edits: InstanceOverrides = {}
   if (component?.type !== 'COMPONENT') return edits
+  const inherited = withOuterEdits(outerEdits, component)
   for (const field of INSTANCE_FIELDS) {
     if (!fields || fields.has(field))
-      edits[field] = valuesEqual(component[field], instance[field]) ? undefined : true
+      edits[field] = valuesEqual(inherited[field], instance[field]) ? undefined : true
   }
   return edits
 }
 
+interface OwnedCopy {
+  owner: SceneNode
+  original: SceneNode
+  copy: SceneNode
+  /** Those that apply to the owner. */
+  outerEdits: OuterEdits
+}
+
 function contentEdits(
   graph: GraphCore,
-  { owner, original, copy }: { owner: SceneNode; original: SceneNode; copy: SceneNode },
+  { owner, original, copy, outerEdits }: OwnedCopy,
   fields: ReadonlySet<Field> | null,
   { fitText, isParentResized = false }: RecordOptions,
 ): InstanceOverrides {
@@ -207,9 +223,10 @@ function contentEdits(
   }
   const isChanged = (field: Field) => !fields || fields.has(field)
   const assigned = assignedFields(graph, original, copy)
+  const edited = withOuterEdits(outerEdits, original)
   for (const field of contentFieldsOf(graph, copy)) {
     if (!isChanged(field)) continue
-    const isOwn = !valuesEqual(inheritedValue(original, field), copy[field])
+    const isOwn = !valuesEqual(inheritedValue(edited, field), copy[field])
     record(field, isOwn || assigned.includes(field))
   }
   const geometryFields = GEOMETRY_FIELDS.filter(isChanged)
@@ -228,14 +245,23 @@ function isSameBox(inherited: NodeChanges, copy: SceneNode): boolean {
   )
 }
 
+/** The ids of the properties to which the user, and not an outer component, assigned a value. */
+export function ownAssignments(graph: GraphCore, instance: SceneNode): string[] {
+  const owner = ownerOf(graph, instance)
+  const original = owner && originalOf(graph, owner, instance)
+  const inherited = original?.componentPropertyAssignments ?? {}
+  const { componentPropertyAssignments: assignments } = instance
+  return Object.keys(assignments).filter((id) => assignments[id] !== inherited[id])
+}
+
 /** The fields that show a property to which the instance assigns a value. */
 function assignedFields(graph: GraphCore, original: SceneNode, copy: SceneNode): Field[] {
   if (original.componentPropertyReferences.length === 0) return []
   let instance = parentOf(copy, graph)
   while (instance && instance.type !== 'INSTANCE') instance = parentOf(instance, graph)
-  const assignments = instance?.componentPropertyAssignments ?? {}
+  const assignedIds = instance ? ownAssignments(graph, instance) : []
   return original.componentPropertyReferences.flatMap(({ propertyId, field }) =>
-    Object.hasOwn(assignments, propertyId) ? (PROPERTY_FIELDS[field] ?? []) : [],
+    assignedIds.includes(propertyId) ? (PROPERTY_FIELDS[field] ?? []) : [],
   )
 }
 

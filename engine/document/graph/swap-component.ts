@@ -1,13 +1,11 @@
 import { type InstanceOverrides, overrideKeyOf } from '../records/component-fields'
 import type { NodeId } from '../records/node-id'
-import { valuesEqual } from '../records/plain-data'
 import type { SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
 import { INSTANCE_FIELDS } from './inherited-fields'
-import { followsComponent, mainComponentOf, originalIdOf, ownerOf } from './instance-links'
+import { followsComponent, originalIdOf, ownerOf } from './instance-links'
 import { replaceOverrides, setOverrides } from './own-edits'
 import { deriveContent } from './sync-instances'
-import { copyFieldValues, INSTANCE_SYNCED_FIELDS } from './synced-fields'
 import { isDescendant } from './traversal'
 
 /**
@@ -25,10 +23,6 @@ export function swapInstanceComponent(
   if (isDescendant(graph, instanceId, componentId)) return
 
   const overrides = overridesWhenAlone(graph, instance)
-  const fields = INSTANCE_SYNCED_FIELDS.filter((field) => !(field in overrides))
-  const changes = { componentId, ...copyFieldValues(component, fields) }
-  if (!('name' in overrides)) changes.name = component.name
-
   const owner = ownerOf(graph, instance)
   const originalId = owner && originalIdOf(graph, owner, instance)
   if (originalId)
@@ -36,31 +30,28 @@ export function swapInstanceComponent(
       [overrideKeyOf(instanceId, 'componentId')]: componentId,
       [overrideKeyOf(instanceId, 'sourceComponentId')]: originalId,
     })
-  graph.updateNode(instanceId, changes)
+  graph.updateNode(instanceId, { componentId })
   replaceOverrides(graph, instance, overrides)
   const changed = deriveContent({ graph, component, instance, changed: new Map() })
   // The editor fits the texts that kept the user's words.
   for (const [id, values] of changed)
-    if (id !== instanceId && graph.getNode(id)) graph.emitter.emit('node:updated', id, values)
+    if (graph.getNode(id)) graph.emitter.emit('node:updated', id, values)
 }
 
 /** The overrides that the instance needs once no other instance owns it. */
 function overridesWhenAlone(graph: GraphCore, instance: SceneNode): InstanceOverrides {
-  const previous = mainComponentOf(graph, instance)
-  const isOwnName = previous !== undefined && previous.name !== instance.name
   const owner = ownerOf(graph, instance)
-  if (followsComponent(graph, instance) || !owner)
-    return { ...instance.overrides, ...(isOwnName && { name: true }) }
-  const differing = INSTANCE_FIELDS.filter(
-    (field) => previous && !valuesEqual(previous[field], instance[field]),
-  )
+  if (followsComponent(graph, instance) || !owner) return instance.overrides
   const content = Object.entries(owner.overrides).filter(([key]) => {
     const separator = key.lastIndexOf(':')
     const id = separator < 0 ? '' : key.slice(0, separator)
     return id !== instance.id && isDescendant(graph, id, instance.id)
   })
+  const ownFields = INSTANCE_FIELDS.filter((field) =>
+    Object.hasOwn(owner.overrides, overrideKeyOf(instance.id, field)),
+  )
   return {
     ...Object.fromEntries(content),
-    ...Object.fromEntries(differing.map((it) => [it, true])),
+    ...Object.fromEntries(ownFields.map((field) => [field, true])),
   }
 }

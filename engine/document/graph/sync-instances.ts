@@ -22,6 +22,7 @@ import {
 import { indexInstance, unindexInstance } from './instance-index'
 import { followsComponent, mainComponentOf } from './instance-links'
 import { getInstances } from './instances'
+import { type OuterEdits, outerEditsOf, withOuterEdits } from './outer-edits'
 import { copyFieldValue } from './synced-fields'
 import { ancestorsOf, descendantsOf } from './traversal'
 import { invalidateNodeCaches } from './update-node'
@@ -37,7 +38,7 @@ export interface SyncOptions {
   fitText?: TextFitter
 }
 
-type InstanceSync = ContentSync & SyncOptions
+type InstanceSync = ContentSync & SyncOptions & { outerEdits: OuterEdits }
 
 /** Derives every instance of the component again, without update events. */
 export function syncInstances(
@@ -64,8 +65,9 @@ export function syncInstance(
 }
 
 /** Like `syncInstance`, but also for an instance in a component that its own component contains. */
-export function deriveContent(sync: InstanceSync): SyncedChanges {
-  const { component, instance, changed } = sync
+export function deriveContent(options: ContentSync & SyncOptions): SyncedChanges {
+  const { graph, component, instance, changed } = options
+  const sync = { ...options, outerEdits: outerEditsOf(graph, instance) }
   // A copy that the user moved isn't found where its original was deleted.
   if (Object.keys(instance.overrides).some((key) => key.endsWith(':parentId'))) findCopies(sync)
   const isResized = isChanged(sync, component, instance) && inheritInstanceFields(sync)
@@ -115,12 +117,15 @@ function syncChildren(
     const isChildResized = isStale && inheritContentFields(sync, pair)
     if (!followsComponent(sync.graph, pair.copy))
       syncChildren(sync, pair.original, pair.copy, pair.isNew || isChildResized)
+    else if (!sync.aroundIds || sync.aroundIds.has(pair.original.id))
+      syncInstance(sync.graph, pair.copy, { fitText: sync.fitText }, sync.changed)
   }
 }
 
 /** Returns whether the children have to be compared too. */
 function inheritInstanceFields(sync: InstanceSync): boolean {
-  const { component, instance } = sync
+  const { instance } = sync
+  const component = withOuterEdits(sync.outerEdits, sync.component)
   const changes: NodeChanges = {}
   for (const field of INSTANCE_FIELDS) {
     if (
@@ -133,11 +138,13 @@ function inheritInstanceFields(sync: InstanceSync): boolean {
 }
 
 /** Returns whether the children have to be compared too. */
-function inheritContentFields(sync: InstanceSync, { original, copy, isNew }: CopyPair): boolean {
+function inheritContentFields(sync: InstanceSync, pair: CopyPair): boolean {
   const { graph, instance, fitText } = sync
+  const { copy, isNew } = pair
+  const original = withOuterEdits(sync.outerEdits, pair.original)
   const isOwn = (field: string) => Object.hasOwn(instance.overrides, overrideKeyOf(copy.id, field))
   const changes: NodeChanges = {}
-  for (const field of isNew ? [] : contentFieldsOf(graph, copy)) {
+  for (const field of isNew && original === pair.original ? [] : contentFieldsOf(graph, copy)) {
     // Most values are equal, and there are a hundred for each node.
     if (original[field] === copy[field]) continue
     if (!valuesEqual(inheritedValue(original, field), copy[field]) && !isOwn(field))
@@ -149,7 +156,7 @@ function inheritContentFields(sync: InstanceSync, { original, copy, isNew }: Cop
     changes.styleRuns = followTextEdit(copy.styleRuns, copy.text, changes.text)
   const isAffected = writeChanges(sync, copy, dropStaleOutlines(copy, changes))
 
-  const geometry = inheritedGeometry(graph, instance, original, copy, fitText)
+  const geometry = inheritedGeometry(graph, instance, pair.original, copy, fitText)
   const staleFields = keysOf(geometry).filter(
     (field) => !valuesEqual(geometry[field], copy[field]) && !isOwn(field),
   )

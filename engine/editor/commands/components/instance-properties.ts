@@ -1,5 +1,6 @@
 import { parentOf } from '../../../document/geometry/node-transform'
 import { mainComponentOf } from '../../../document/graph/instance-links'
+import { ownAssignments } from '../../../document/graph/own-edits'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import type { ComponentPropertyDefinition } from '../../../document/records/component-fields'
 import type { NodeId } from '../../../document/records/node-id'
@@ -92,9 +93,11 @@ export function switchInstanceVariant(
 }
 
 function reapplyInstanceComponentProperties(graph: SceneGraph, instance: SceneNode): void {
-  const definitions = instancePropertyDefinitions(graph, instance)
-  for (const [propertyId, value] of Object.entries(instance.componentPropertyAssignments)) {
-    if (definitions.some(({ id, type }) => id === propertyId && type !== 'VARIANT'))
-      applyInstanceProperty(graph, instance, propertyId, value)
+  const ownIds = ownAssignments(graph, instance)
+  for (const { id, type } of instancePropertyDefinitions(graph, instance)) {
+    const value = instance.componentPropertyAssignments[id]
+    // The swap applied the texts and visibilities that an outer component assigns.
+    const isApplied = type === 'VARIANT' || (type !== 'INSTANCE_SWAP' && !ownIds.includes(id))
+    if (value !== undefined && !isApplied) applyInstanceProperty(graph, instance, id, value)
   }
 }

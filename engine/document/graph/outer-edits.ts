@@ -1,0 +1,80 @@
+import type { NodeId } from '../records/node-id'
+import type { NodeChanges, NodeFields, NodeLookup, SceneNode } from '../records/scene-node'
+import { contentFieldsOf, INSTANCE_FIELDS } from './inherited-fields'
+import { followsComponent, originalIdsOf, ownerOf } from './instance-links'
+import { copyFieldValues } from './synced-fields'
+import { ancestorsOf, descendantsOf, existingNodes, isDescendant } from './traversal'
+
+// A component may edit an instance that it contains. In an outer instance where the user swapped
+// that instance, these edits apply to the layers that show the same property or have the same name.
+
+/** The edits of the components around an instance, by the node of `component` that they apply to. */
+export type OuterEdits = ReadonlyMap<NodeId, NodeChanges>
+
+export function outerEditsOf(graph: NodeLookup, instance: SceneNode): OuterEdits {
+  const edits = new Map<NodeId, NodeChanges>()
+  const component = graph.getNode(instance.componentId ?? '')
+  if (!component) return edits
+  // An outer component's edits win.
+  const replaced = existingNodes(graph, originalIdsOf(graph, instance)).reverse()
+  for (const original of replaced) {
+    for (const [node, fields] of editsInside(graph, original)) {
+      const target = node === original ? component : counterpart(graph, node, original, component)
+      if (!target) continue
+      const inherited = node === original ? INSTANCE_FIELDS : contentFieldsOf(graph, node)
+      const changed = inherited.filter((field) => fields.has(field))
+      edits.set(target.id, { ...edits.get(target.id), ...copyFieldValues(node, changed) })
+    }
+  }
+  return edits
+}
+
+/** The node of the component with the edits that apply to it. */
+export function withOuterEdits(edits: OuterEdits, original: SceneNode): SceneNode {
+  const changes = edits.get(original.id)
+  return changes ? Object.assign({ ...original }, changes) : original
+}
+
+/** The edited fields of a nested instance and its content, by node. */
+function editsInside(
+  graph: NodeLookup,
+  instance: SceneNode,
+): Map<SceneNode, Set<keyof NodeFields>> {
+  const owner = followsComponent(graph, instance) ? instance : ownerOf(graph, instance)
+  const edits = new Map<SceneNode, Set<keyof NodeFields>>()
+  for (const key of Object.keys(owner?.overrides ?? {})) {
+    const separator = key.lastIndexOf(':')
+    const node = separator < 0 ? owner : graph.getNode(key.slice(0, separator))
+    if (!node || !isDescendant(graph, node.id, instance.id)) continue
+    const field = key.slice(separator + 1) as keyof NodeFields
+    const fields = edits.get(node) ?? new Set()
+    edits.set(node, fields.add(field))
+    if (field === 'text') fields.add('styleRuns')
+  }
+  return edits
+}
+
+function counterpart(
+  graph: NodeLookup,
+  node: SceneNode,
+  instance: SceneNode,
+  component: SceneNode,
+): SceneNode | undefined {
+  const propertyIds = node.componentPropertyReferences.map(({ propertyId }) => propertyId)
+  const path = layerPath(graph, node, instance)
+  const candidates = descendantsOf(graph, component.id).filter(({ type }) => type === node.type)
+  return (
+    candidates.find((it) =>
+      it.componentPropertyReferences.some(({ propertyId }) => propertyIds.includes(propertyId)),
+    ) ?? candidates.find((it) => layerPath(graph, it, component) === path)
+  )
+}
+
+/** The layer's name and those of the instances around it. */
+function layerPath(graph: NodeLookup, layer: SceneNode, root: SceneNode): string {
+  const ancestors = ancestorsOf(graph, layer.id)
+  const instances = ancestors
+    .slice(0, ancestors.indexOf(root))
+    .filter(({ type }) => type === 'INSTANCE')
+  return [layer, ...instances].map(({ name }) => name).join('/')
+}
