@@ -34,6 +34,8 @@ export async function chooseRepairTool(editor: EditorDriver, name: string): Prom
   const button = editor.tool(name)
   if ((await button.getAttribute('aria-pressed')) !== 'true') await button.click()
   await editor.page.locator('.repair-brush-layer').waitFor()
+  // A fitted image then makes room for the tool's options.
+  await editor.nextFrames(3)
 }
 
 /** Drags a selection and copies it with the button. The selection tool must be on. */

@@ -238,11 +238,10 @@ test.each([false, true])(
     await page.setViewportSize({ width: 1024, height: 700 })
     await editor.button('适应画布').click()
     if (separated) await page.getByText('背景图', { exact: true }).click()
-    const image = page.locator('.single-canvas-shadow, .layer-comparison-panel').first()
     for (const tool of ['铅笔', '仿制图章', '修复笔']) {
       await chooseRepairTool(editor, tool)
       const options = (await page.locator('.repair-popover').boundingBox())!
-      expect(options.x + options.width).toBeLessThan((await image.boundingBox())!.x)
+      expect(options.x + options.width).toBeLessThan((await editor.imageBounds()).x)
     }
 
     const brushSize = page.getByRole('slider', { name: '笔刷大小' })

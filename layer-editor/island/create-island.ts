@@ -32,6 +32,7 @@ export function createIsland({ initialDocument, initialAdapter, ...inputs }: Isl
     closeFailure: {},
     pendingZoom: null,
     zoomSettleTimer: undefined,
+    fittedView: null,
     localFonts: null,
     localFontsLoad: Promise.resolve(),
     localFontEpoch: 0,

@@ -73,6 +73,13 @@ interface LocalFonts {
   stopWatching(): void
 }
 
+/** Where a fit put the image. */
+export interface FittedView {
+  zoom: number
+  offset: Point
+  pan: Point
+}
+
 /** One open document. Operations and selectors take it as their first argument. */
 export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 'initialAdapter'>> {
   readonly store: StoreApi<IslandState>
@@ -111,6 +118,8 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
   /** A zoom that was requested but is not shown yet. */
   pendingZoom: number | null
   zoomSettleTimer: ReturnType<typeof setTimeout> | undefined
+  /** The view after the last fit. */
+  fittedView: FittedView | null
   /** Null while machine fonts are off. */
   localFonts: LocalFonts | null
   /** Settles once the machine faces that the document uses are loaded. Never rejects. */

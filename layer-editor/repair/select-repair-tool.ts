@@ -6,6 +6,7 @@ import { REGION_SELECTION_OFF, REPAIR_MODE_OFF } from '../island/state'
 import { applyViewVisibility } from '../island/structure/apply-view-visibility'
 import { ensureSourceEditGroup } from '../island/structure/source-edit-group'
 import { ensureSaved } from '../island/sync/ensure-saved'
+import { uncoverFittedImage } from '../island/workspace/fit-workspace'
 import type { RepairTool } from '../painting/brush'
 import { renderOverlayRaster } from './render-overlay-raster'
 
@@ -29,11 +30,11 @@ export async function selectRepairTool(island: Island, tool: RepairTool): Promis
   if (activeRepairTool(island) === tool) {
     if (hasUnappliedBitmapEdit) showNotice(island, '请先应用或重置当前位图编辑。')
     else store.setState(REPAIR_MODE_OFF)
-  } else if (viewMode === 'source' && !repairMode) {
-    store.setState({ repairTool: tool })
-    await enterSourceRepair(island)
   } else {
-    store.setState({ repairMode: true, repairTool: tool })
+    store.setState({ repairTool: tool })
+    if (viewMode === 'source' && !repairMode) await enterSourceRepair(island)
+    else store.setState({ repairMode: true })
+    await uncoverFittedImage(island)
   }
 }
 

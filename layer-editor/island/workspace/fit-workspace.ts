@@ -1,14 +1,15 @@
+import { valuesEqual } from '../../../engine/document/records/plain-data'
 import type { Size } from '../../../engine/document/records/point'
 import { isSeparated } from '../gates'
-import type { Island } from '../island'
+import type { FittedView, Island } from '../island'
 import { columnCount, WORKSPACE_LAYOUT, workspaceChrome } from './workspace-layout'
-import { MIN_ZOOM, setWorkspaceZoom } from './zoom'
+import { displayedZoom, MIN_ZOOM, setWorkspaceZoom } from './zoom'
 import { commitZoomPreview } from './zoom-preview'
 
 const TOOLBAR_GAP = 16
 const SINGLE_CANVAS_VERTICAL_MARGIN = 52
 
-/** Fits the document into the part of the stage that the toolbar and a tool's options leave free. */
+/** Fits the document into the part of the stage that the toolbar and open tool options leave free. */
 export async function fitWorkspace(island: Island): Promise<void> {
   commitZoomPreview(island)
   await island.screen?.afterUpdate()
@@ -19,10 +20,33 @@ export async function fitWorkspace(island: Island): Promise<void> {
   if (!layout) return island.editor.zoomToFit()
 
   const { stage, toolbarRight } = layout
-  const { toolOptions, margin } = WORKSPACE_LAYOUT
-  const toolbarReserve = Math.max(0, toolbarRight - stage.x + TOOLBAR_GAP + toolOptions - margin)
+  const chromeRight = toolbarRight + TOOLBAR_GAP + toolOptionsWidth(island)
+  const toolbarReserve = Math.max(0, chromeRight - stage.x - WORKSPACE_LAYOUT.margin)
   if (isSeparated(island)) await fitComparison(island, stage, toolbarReserve)
   else fitSingleCanvas(island, stage, toolbarReserve)
+  island.fittedView = currentView(island)
+}
+
+/** Fits again if a tool's options have opened over the image. A view that the user set stays. */
+export async function uncoverFittedImage(island: Island): Promise<void> {
+  const layout = island.screen?.measureStage()
+  if (!layout?.canvasHost || !valuesEqual(currentView(island), island.fittedView)) return
+  const imageLeft = layout.canvasHost.x + island.editor.state.panX
+  const optionsRight = layout.toolbarRight + TOOLBAR_GAP + toolOptionsWidth(island)
+  if (imageLeft < optionsRight) await fitWorkspace(island)
+}
+
+/** 0 unless the options are open beside the image that is painted on. */
+function toolOptionsWidth(island: Island): number {
+  const { repairMode, viewMode } = island.store.getState()
+  const isBeside = viewMode === 'source' || columnCount(island) === 1
+  return repairMode && isBeside ? WORKSPACE_LAYOUT.toolOptions : 0
+}
+
+function currentView(island: Island): FittedView {
+  const { panX, panY } = island.editor.state
+  const { workspaceOffset } = island.store.getState()
+  return { zoom: displayedZoom(island), offset: workspaceOffset, pan: { x: panX, y: panY } }
 }
 
 function fitComparison(island: Island, stage: Size, toolbarReserve: number): Promise<void> {

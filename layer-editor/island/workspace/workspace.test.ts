@@ -4,6 +4,7 @@ import type { PointerSample } from '../../../engine/editor/input/pointer-sample'
 import { layerDocument } from '../../testing/layer-documents'
 import { fakeScreen, openIsland } from '../../testing/open-island'
 import { previewScaleFor, previewTileFor, tileCovers } from '../preview/preview-tile'
+import { uncoverFittedImage } from './fit-workspace'
 import { beginWorkspacePan, endSpaceHand, moveWorkspacePan, startSpaceHand } from './pan-workspace'
 import { switchView } from './switch-view'
 import { workspaceSize } from './workspace-layout'
@@ -11,7 +12,7 @@ import { displayedZoom, setWorkspaceZoom, stepZoom, wheelZoom, zoomWorkspaceTo }
 import { commitZoomPreview } from './zoom-preview'
 
 const stage = { x: 200, y: 50, width: 900, height: 800 }
-/** The toolbar and a tool's options take 104 pixels more than the workspace's margin. */
+/** The toolbar takes 48 pixels more than the workspace's margin, and a tool's options 56. */
 const layout = { stage, toolbarRight: 260, canvasHost: { x: -1000.2, y: -500 }, pixelRatio: 2 }
 
 async function open(separated = true) {
@@ -20,11 +21,25 @@ async function open(separated = true) {
   return { ...(await openIsland(document, { screen })), screen }
 }
 
-test('the comparison is fitted beside the toolbar and its options', async () => {
-  const { island, editor, state } = await open()
-  expect(workspaceSize(island).width).toBeCloseTo(900 - 104)
-  expect(state().workspaceOffset).toEqual({ x: 52, y: 0 })
-  expect(editor.state).toMatchObject({ zoom: state().workspaceZoom, panX: 0, panY: 0 })
+test('the comparison is fitted beside the toolbar, and beside options that open over it', async () => {
+  const { island, editor, state, screen } = await open()
+  const expectReserve = (reserve: number) => {
+    expect(workspaceSize(island).width).toBeCloseTo(900 - reserve)
+    expect(state().workspaceOffset).toEqual({ x: reserve / 2, y: 0 })
+    expect(editor.state).toMatchObject({ zoom: state().workspaceZoom, panX: 0, panY: 0 })
+  }
+  expectReserve(48)
+  screen.measureStage = () => ({ ...layout, canvasHost: { x: 276, y: 100 } })
+  island.store.setState({ viewMode: 'clean', repairMode: true })
+  await uncoverFittedImage(island)
+  expectReserve(48)
+  island.store.setState({ viewMode: 'source' })
+  await uncoverFittedImage(island)
+  expectReserve(104)
+
+  await setWorkspaceZoom(island, 0.08)
+  await uncoverFittedImage(island)
+  expect(state().workspaceZoom).toBe(0.08)
 })
 
 test('zoom input compounds and is previewed; the live canvas follows once it has settled', async () => {
