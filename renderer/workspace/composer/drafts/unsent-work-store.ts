@@ -88,6 +88,7 @@ const PendingInputSchema = v.object({
   annotations: v.optional(listOf(AnnotationSchema)),
   messageId: v.optional(v.string()),
   jobId: v.optional(v.string()),
+  isRestored: v.optional(v.boolean()),
 })
 
 const StoredSchema = v.object({

@@ -54,6 +54,8 @@ export interface SentInput extends ComposerDraft {
 export interface PendingInput extends SentInput {
   readonly messageId?: string
   readonly jobId?: string
+  /** The connection failed, and the input is back in the composer already. */
+  readonly isRestored?: boolean
 }
 
 /** The image being revised. */
@@ -95,6 +97,26 @@ export function withRestoredInput(
     composerText: joinTexts(composerText, draft.composerText),
     composerAssets: [...composerAssets, ...draft.composerAssets.filter((asset) => !isSent(asset))],
     ...(revision && { revision, annotations }),
+  }
+}
+
+/** The composer without the restored input, or unchanged if the user has edited it since. */
+export function withoutUneditedInput(
+  draft: ProjectDraft,
+  { composerText, composerAssets, revision, annotations }: SentInput,
+): Partial<ProjectDraft> {
+  const isEdited =
+    draft.composerText !== composerText ||
+    draft.revision !== revision ||
+    (revision && draft.annotations !== annotations)
+  if (isEdited) return {}
+  return {
+    composerText: '',
+    composerAssets: draft.composerAssets.filter(
+      ({ id }) => !composerAssets.some((asset) => asset.id === id),
+    ),
+    revision: undefined,
+    annotations: [],
   }
 }
 

@@ -95,6 +95,27 @@ test.each([
   expect(state().revision).toBeUndefined()
 })
 
+test('a revision that was received, although its response was lost, is not offered again', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'delivered', imageCount: 1 }).project
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  const { runtime } = await until((current) => current.runtime.project)
+  const variant = runtime.project!.variants![0]!
+  operations.beginVariantRevision(variant)
+  // The client repeats each request once.
+  for (let request = 0; request < 2; request += 1) {
+    control.dropNext({ path: '/api/v2/variants/:id/revise', when: 'after' })
+    control.dropNext({ path: '/api/v2/projects/:id/runtime' })
+  }
+  await operations.sendComposer(submissionFor(variant.id))
+  expect(state()).toMatchObject({ revision: { image: variant }, composerText: '标题大一点' })
+
+  await until((current) => current.runtime.job?.workflow_name === 'revision_v2')
+  expect(state()).toMatchObject({ revision: undefined, annotations: [], composerText: '' })
+  const conversation = { revisionError: '', runtimeMessages: [] }
+  expect(localConversation(state())).toMatchObject(conversation)
+})
+
 test('unsent remarks and arrows stay with their image', async () => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'delivered', imageCount: 2 }).project

@@ -16,7 +16,7 @@ const BACKGROUND_REQUESTS: readonly RequestKind[] = [
   'downloadAllArtworks',
 ]
 
-const SENDING_REQUESTS: readonly RequestKind[] = [
+export const SENDING_REQUESTS: readonly RequestKind[] = [
   'submitBrief',
   'selectDesigner',
   'sendProjectMessage',

@@ -16,7 +16,7 @@ import type {
 import { NO_PENDING_MESSAGES, withConversation } from '../updates/conversation'
 import { promptsFromProject } from '../updates/prompt-drafts'
 import { markAssetsStale, syncProjectList } from '../updates/query-cache'
-import { restoreInterruptedInput } from '../updates/restore-input'
+import { settlePendingInput } from '../updates/restore-input'
 
 /** Applies a new runtime to the store, whether it came from a poll or from a request's response. */
 export function applyRuntime(
@@ -45,7 +45,7 @@ export function applyRuntime(
     ...(project !== appliedProject && stateFromProject(previous, project)),
     ...(outcome && withConversation(previous, projectId, outcome)),
   })
-  restoreInterruptedInput(workspace)
+  settlePendingInput(workspace)
   if (project !== appliedProject) syncProjectList(workspace, project)
   if (outcome && conversation.appliedJob && job.status === 'succeeded') {
     markAssetsStale(workspace, projectId)

@@ -1,14 +1,18 @@
+import { isConnectionFailure } from '../../../api/client/is-connection-failure'
 import { runtimeKey } from '../../../api/queries/query-keys'
 import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
 import {
   type ComposerDraft,
   type PendingInput,
   type SentInput,
+  withoutUneditedInput,
   withRestoredInput,
 } from '../../composer/drafts/unsent-work'
-import { isSendingBlocked } from '../selectors/activity'
+import { isRequestPending, SENDING_REQUESTS } from '../selectors/activity'
+import { isServerJobActive } from '../selectors/job'
 import { hasUserMessage } from '../selectors/messages'
 import { NEW_BRIEF, type Workspace } from '../state/workspace'
+import { clearErrorMessages, updateConversation } from './conversation'
 import { changeStoredDraft } from './project-draft'
 import { showToast } from './toasts'
 
@@ -39,7 +43,10 @@ function composerName({ queryClient }: Workspace, projectId: string): string {
   return `项目“${project?.name || project?.brief_summary || '未命名项目'}”`
 }
 
-/** Sends the open project's input. It stays stored until the response, in case the page closes. */
+/**
+ * Sends the open project's input. It stays stored until the response, in case the page closes, and
+ * after a connection failure until the next runtime tells whether the service has received it.
+ */
 export async function sendInput<Result>(
   { store, unsentWork }: Workspace,
   input: SentInput,
@@ -48,24 +55,52 @@ export async function sendInput<Result>(
   const { projectId, runtime } = store.getState()
   const messageId = runtime.project?.messages?.at(-1)?.id
   const pending: PendingInput = { ...input, messageId, jobId: runtime.job?.id }
-  unsentWork.setState((work) => ({ pending: { ...work.pending, [projectId]: pending } }))
+  storePendingInput(unsentWork, projectId, pending)
   try {
-    return await send()
-  } finally {
+    const result = await send()
     removePendingInput(unsentWork, projectId)
+    return result
+  } catch (error) {
+    if (isConnectionFailure(error)) {
+      storePendingInput(unsentWork, projectId, { ...pending, isRestored: true })
+    } else {
+      removePendingInput(unsentWork, projectId)
+    }
+    throw error
   }
 }
 
-/** Restores input whose response an earlier page did not get, unless the service has received it. */
-export function restoreInterruptedInput({ store, unsentWork }: Workspace): void {
+/**
+ * Settles input whose response was lost: if the service has not received it, it returns to the
+ * composer; otherwise a copy that was already restored is removed, with the error.
+ */
+export function settlePendingInput(workspace: Workspace): void {
+  const { store, unsentWork } = workspace
   const state = store.getState()
-  const { project, job } = state.runtime
+  const { project, job, fetching, failed } = state.runtime
   const input = project && unsentWork.getState().pending[project.id]
-  if (!input || isSendingBlocked(state)) return
-  removePendingInput(unsentWork, project.id)
+  const isOutdated = fetching || failed || isRequestPending(state, ...SENDING_REQUESTS)
+  if (!input || isOutdated) return
   const isReceived =
     job?.id !== input.jobId || hasUserMessage(project, input.composerText, input.messageId)
-  if (!isReceived) store.setState((current) => withRestoredInput(current, input))
+  if (!isReceived && isServerJobActive(state)) return
+  removePendingInput(unsentWork, project.id)
+  if (!isReceived && !input.isRestored) {
+    store.setState((current) => withRestoredInput(current, input))
+  }
+  if (isReceived && input.isRestored) {
+    store.setState((current) => ({ ...withoutUneditedInput(current, input), toast: undefined }))
+    updateConversation(workspace, project.id, { revisionError: '' })
+    clearErrorMessages(workspace, project.id)
+  }
+}
+
+function storePendingInput(
+  unsentWork: Workspace['unsentWork'],
+  projectId: string,
+  input: PendingInput,
+): void {
+  unsentWork.setState(({ pending }) => ({ pending: { ...pending, [projectId]: input } }))
 }
 
 function removePendingInput(unsentWork: Workspace['unsentWork'], projectId: string): void {
