@@ -110,7 +110,8 @@ function writeChangedValues(graph: SceneGraph, node: SceneNode, box: Partial<Bou
 }
 
 function scaledOutlines(node: SceneNode, changes: Partial<BoundsRect>): NodeChanges {
-  if (changes.width === undefined && changes.height === undefined) return {}
+  const { vectorNetwork, fillGeometry, strokeGeometry } = node
+  if (!vectorNetwork && fillGeometry.length === 0 && strokeGeometry.length === 0) return {}
   // An outline that was scaled to nothing couldn't grow again.
   const outlineBox = ({ x, y, width, height }: BoundsRect) => ({
     x,

@@ -54,11 +54,11 @@ export function renderText(
  * is drawn before the fonts are loaded, can't be divided.
  */
 export function separatelyFilledParts(resources: TextResources, node: SceneNode): TextFillPart[] {
+  const whole = [{ text: node, fills: node.fills }]
+  if (!hasRunFills(node)) return whole
   // The node itself has to wait for its fonts, not a part that is a copy of it.
   if (nodeFontReadiness(resources, node) === 'pending') return []
-  return resources.fontsLoaded && !isStoredText(resources, node)
-    ? textFillParts(node)
-    : [{ text: node, fills: node.fills }]
+  return resources.fontsLoaded && !isStoredText(resources, node) ? textFillParts(node) : whole
 }
 
 /** Draws what the text shows, opaque and in the color of `paint`, as a mask for a shadow. */

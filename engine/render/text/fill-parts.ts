@@ -21,8 +21,7 @@ const HIDDEN: RunStyle = { fills: [solidFill(transparentBlack)], textDecoration:
  */
 export function textFillParts(node: SceneNode): TextFillPart[] {
   const runFills = node.styleRuns.flatMap(({ style }) => (style.fills ? [style.fills] : []))
-  if (runFills.length === 0 || [node.fills, ...runFills].every(isOneColor))
-    return [{ text: node, fills: node.fills }]
+  if ([node.fills, ...runFills].every(isOneColor)) return [{ text: node, fills: node.fills }]
 
   const parts = [{ text: withRunStyles(node, (own) => own && HIDDEN), fills: node.fills }]
   const oneColor = runFills.find(isOneColor)
