@@ -81,8 +81,8 @@ export function settlePendingInput(workspace: Workspace): void {
   const input = project && unsentWork.getState().pending[project.id]
   const isOutdated = fetching || failed || isRequestPending(state, ...SENDING_REQUESTS)
   if (!input || isOutdated) return
-  const isReceived =
-    job?.id !== input.jobId || hasUserMessage(project, input.composerText, input.messageId)
+  const startedJob = job !== undefined && job.id !== input.jobId
+  const isReceived = startedJob || hasUserMessage(project, input.composerText, input.messageId)
   if (!isReceived && isServerJobActive(state)) return
   removePendingInput(unsentWork, project.id)
   if (!isReceived && !input.isRestored) {
