@@ -290,7 +290,16 @@ describe('text', () => {
       },
       '0 0 80 20',
     ],
-    ['keeps a truncated box', { ...ROW, ...HUG, children: [text('TRUNCATE')] }, '0 0 100 100'],
+    [
+      'keeps a truncated box',
+      { ...ROW, ...HUG, counterAxisAlign: 'STRETCH', children: [text('TRUNCATE')] },
+      '0 0 100 100',
+    ],
+    [
+      'wraps at its maximum width',
+      { ...COLUMN, children: [text('WIDTH_AND_HEIGHT', { maxWidth: 40 })] },
+      '0 0 40 20',
+    ],
   ])('%s', (_, tree, box) => {
     installMeasurer(monospace)
     expect(layOut(tree)[1]).toBe(box)

@@ -87,7 +87,8 @@ function independentSource(
 function hasContentAcross(graph: NodeLookup, frame: SceneNode, dimension: Dimension): boolean {
   return flowChildren(graph, frame).some(
     (child) =>
-      child.type === 'TEXT' ||
+      child.textAutoResize === 'HEIGHT' ||
+      child.textAutoResize === 'WIDTH_AND_HEIGHT' ||
       !fillsParent(child, frame, dimension) ||
       (isFlex(child) && hasContentAcross(graph, child, dimension)),
   )
