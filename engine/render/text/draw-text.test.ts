@@ -70,6 +70,7 @@ test.each<[string, NodeChanges]>([
       ],
     },
   ],
+  ['underlined', { textDecoration: 'UNDERLINE' }],
   ['truncated after one line', { textTruncation: 'ENDING', maxLines: 1 }],
 ])('the outline of %j lies on its drawn glyphs', async (text, fields) => {
   const node = textNode(text, fields)

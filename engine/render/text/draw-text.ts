@@ -5,7 +5,7 @@ import type { Rgb } from '../../document/records/color'
 import type { FillPaint, NodeStroke } from '../../document/records/paint'
 import type { Bounds } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
-import { defaultFontSize } from '../../document/records/text-style'
+import { defaultFontSize, type RunStyle } from '../../document/records/text-style'
 import { applyTextCase } from '../../document/text/text-case'
 import { withLayer, withSavedCanvas } from '../library/canvas-state'
 import { deleteAfter } from '../library/deletion'
@@ -41,12 +41,22 @@ export function renderText(
   withTextClip(resources, canvas, node, () => {
     if (readiness === 'exhausted' && drawStoredText(resources, canvas, node, paint)) return
     const shader = fill?.type === 'SOLID' ? undefined : fill
-    const outline = shader && !hasRunFills(node) ? cachedTextOutline(resources, node) : null
+    const outline = shader && isOutlineComplete(node) ? cachedTextOutline(resources, node) : null
     if (outline) canvas.drawPath(outline, paint)
     else if (!resources.fontsLoaded) drawPlainLine(resources, canvas, node, paint)
     else if (shader) drawThroughGlyphs(resources, canvas, node, paint, shader)
     else drawParagraph(resources, canvas, node, paint.getColor())
   })
+}
+
+/** Whether the outline shows all of the text: it has no underlines and can't hide words. */
+function isOutlineComplete(node: SceneNode): boolean {
+  const isUndecorated = ({ textDecoration = 'NONE' }: RunStyle) => textDecoration === 'NONE'
+  return (
+    !hasRunFills(node) &&
+    isUndecorated(node) &&
+    node.styleRuns.every(({ style }) => isUndecorated(style))
+  )
 }
 
 /**
@@ -169,10 +179,7 @@ function drawParagraph(
   canvas.drawParagraph(paragraph, x, y)
 }
 
-/**
- * Draws the fill masked by the drawn glyphs. It serves faces without readable outlines, and texts
- * in several fills.
- */
+/** Draws the fill masked by the drawn text. It serves texts without a complete outline. */
 function drawThroughGlyphs(
   resources: TextResources,
   canvas: Canvas,
