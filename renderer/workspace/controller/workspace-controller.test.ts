@@ -114,6 +114,17 @@ test('late responses affect only their own project, and each project keeps its i
   expect(state().composerText).toBe('第二句')
 })
 
+test('a brief that waits for the designers can be edited, reloaded and sent', async () => {
+  await startTestHost()
+  saveAgentDraft({ brief: BRIEF, designerId: 'mobai' })
+  const first = openWorkspace()
+  first.operations.editComposerText(`${BRIEF}要有留白。`)
+  first.controller.stop()
+  const { operations, state } = openWorkspace()
+  await operations.sendComposer()
+  expect(state().runtime.project?.messages?.[0]?.content_text).toBe(`${BRIEF}要有留白。`)
+})
+
 describe('the page closes before a response', () => {
   const STORAGE_KEY = 'orvanta.desktop.unsent-work.user'
 
@@ -176,7 +187,10 @@ test('a brief that fails on another page returns to the home page and is sent fr
   saveAgentDraft({ brief: BRIEF, designerId: 'mobai', targetImageCount: 3 })
   control.failNext({ path: '/api/v2/projects/from-brief', status: 503, message: '服务繁忙。' })
   const { controller, open, until, toastsElsewhere, unsentWork } = openWorkspace()
-  await until(({ requests }) => requests.length)
+  // The response can arrive between two polls of `until`.
+  await new Promise<void>((done) => {
+    controller.store.subscribe(({ requests }) => requests.length > 0 && done())
+  })
   controller.stop()
   await until(({ requests }) => requests.length === 0)
   expect(toastsElsewhere).toMatchObject([{ message: '服务繁忙。内容已放回“新建项目”。' }])

@@ -11,7 +11,6 @@ import { uploadAttachment } from '../composer/attachments/upload-attachment'
 import { useAttachmentUploadQueue } from '../composer/attachments/use-attachment-upload-queue'
 import { DesignComposer } from '../composer/design-composer'
 import { saveAgentDraft } from '../composer/drafts/agent-draft'
-import { EMPTY_BRIEF } from '../composer/drafts/unsent-work'
 import { useBriefDraft } from '../composer/drafts/use-unsent-work'
 import { supportedTier } from '../composer/models/model-choice'
 import { useModelChoice } from '../composer/models/use-model-choice'
@@ -67,7 +66,6 @@ export function HomeBrief() {
       imageSpec: briefImageSpec(imageSpec),
       assets: assets.length > 0 ? [...assets] : undefined,
     })
-    changeBrief(() => EMPTY_BRIEF)
     void navigate('/agent')
   }
 

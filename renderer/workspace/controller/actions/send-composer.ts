@@ -3,6 +3,7 @@ import { isImageAsset } from '../../composer/attachments/attachment-kinds'
 import { isRequestPending } from '../selectors/activity'
 import { isRetired, selectedDesigner } from '../selectors/project'
 import { NEW_BRIEF, type Workspace } from '../state/workspace'
+import { cancelAutomaticSend } from '../updates/cancel-automatic-send'
 import {
   addRuntimeMessage,
   clearErrorMessages,
@@ -74,6 +75,7 @@ async function sendBrief(workspace: Workspace, text: string): Promise<void> {
     pendingMessage: createUserMessage('desktop-user', 'user_message', text, assets),
     waitingMessage: createWaitingMessage('desktop-designer', '正在思考。'),
   })
+  cancelAutomaticSend(workspace)
   workspace.store.setState(EMPTY_COMPOSER)
   await submitBrief(workspace, {
     content: text,

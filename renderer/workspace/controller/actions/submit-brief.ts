@@ -3,13 +3,13 @@ import { errorMessageText } from '../../../api/client/error-message-text'
 import { projectPath } from '../../../api/page-paths'
 import { recheckCurrentUser } from '../../../api/queries/current-user'
 import { newBriefKey, postBrief } from '../../../api/workspace-api'
-import { clearAgentDraft } from '../../composer/drafts/agent-draft'
 import { type BriefDraft, EMPTY_BRIEF } from '../../composer/drafts/unsent-work'
 import { homeImageSpec } from '../../image-spec/home-image-spec'
 import { hasUserMessage } from '../selectors/messages'
 import { CLOSED_ROUTING, currentDesignerId } from '../selectors/project'
 import { NEW_BRIEF, type Workspace } from '../state/workspace'
 import type { PendingBrief } from '../state/workspace-state'
+import { cancelAutomaticSend } from '../updates/cancel-automatic-send'
 import { addRuntimeMessage, clearErrorMessages, updateConversation } from '../updates/conversation'
 import { openProject } from '../updates/open-project'
 import { changeStoredDraft } from '../updates/project-draft'
@@ -42,7 +42,6 @@ export async function submitBrief(workspace: Workspace, brief: PendingBrief): Pr
       )
       const { id } = runtime.project
       unsentWork.setState({ pendingBrief: undefined, briefKey: '' })
-      clearAgentDraft()
       updateConversation(workspace, id, { routing: { ...CLOSED_ROUTING, brief } })
       acceptRuntime(workspace, runtime)
       acceptBriefResult(workspace, id)
@@ -105,11 +104,8 @@ function handleBriefFailure(workspace: Workspace, brief: BriefDraft, error: unkn
   const needsImage = error instanceof DesktopApiError && error.code === 'IMAGE_ASSET_REQUIRED'
   recheckCurrentUser(workspace.queryClient, error)
   const isOpen = workspace.isOpen(NEW_BRIEF)
-  if (isOpen) {
-    // Another draft may be waiting. The user should see what failed before it is sent.
-    workspace.store.setState({ shouldSendDraft: false })
-    clearAgentDraft()
-  }
+  // Another draft may be waiting. The user should see what failed before it is sent.
+  cancelAutomaticSend(workspace)
   restoreInput(workspace, NEW_BRIEF, brief, text)
   if (!isOpen) {
     closeBriefConversation(workspace)

@@ -1,11 +1,11 @@
 import type { Designer } from '../../../api/records/designer'
-import { clearAgentDraft } from '../../composer/drafts/agent-draft'
 import { designerDefaultImageSpec } from '../../image-spec/normalize-image-spec'
 import { sendComposer } from '../actions/send-composer'
 import { isRequestPending } from '../selectors/activity'
 import { selectedDesigner } from '../selectors/project'
 import { imageSpecState } from '../state/image-spec-state'
 import { NEW_BRIEF, type Workspace } from '../state/workspace'
+import { cancelAutomaticSend } from '../updates/cancel-automatic-send'
 
 /** A new brief uses its designer's default image spec until the user picks one. */
 export function applyDesigners(workspace: Workspace, designers: readonly Designer[]): void {
@@ -26,7 +26,6 @@ export function sendPendingDraft(workspace: Workspace): void {
   const state = workspace.store.getState()
   if (!state.shouldSendDraft || state.designers.length === 0) return
   if (state.projectId !== NEW_BRIEF || isRequestPending(state, 'submitBrief')) return
-  workspace.store.setState({ shouldSendDraft: false })
-  clearAgentDraft()
+  cancelAutomaticSend(workspace)
   void sendComposer(workspace)
 }

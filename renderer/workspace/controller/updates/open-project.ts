@@ -40,10 +40,12 @@ export function leaveProject({ store }: Workspace): void {
 /** Starts a brief with the draft that the home page has submitted, or else with the unsent one. */
 function openBrief({ store, unsentWork }: Workspace, path: string): void {
   const draft = readAgentDraft()
-  const { brief, pendingBrief = brief, briefContent } = unsentWork.getState()
+  const { brief, pendingBrief, briefContent } = unsentWork.getState()
   const imageSpec = draft ? draft.imageSpec : briefImageSpec(brief.imageSpec)
   store.setState({
-    ...(draft && { composerText: draft.brief, composerAssets: draft.assets ?? [] }),
+    // The unsent brief is the draft too, with what the user has changed since.
+    ...(draft &&
+      !brief.composerText && { composerText: draft.brief, composerAssets: draft.assets ?? [] }),
     designerId: draft?.designerId || queryParameter(path, 'designer_id') || brief.designerId,
     ...imageSpecState(imageSpec ?? DEFAULT_IMAGE_SPEC),
     imageSpecTouched: Boolean(imageSpec),
@@ -52,8 +54,8 @@ function openBrief({ store, unsentWork }: Workspace, path: string): void {
     shouldSendDraft: Boolean(draft?.brief.trim()),
   })
   // The service would answer another brief under the same key with the first one's project.
-  const content = draft?.brief ?? pendingBrief.composerText
-  if (content !== briefContent) unsentWork.setState({ briefKey: '' })
+  const content = brief.composerText || draft?.brief || pendingBrief?.composerText
+  if (content?.trim() !== briefContent) unsentWork.setState({ briefKey: '' })
 }
 
 function restoreStateFromUpdate({ store }: Workspace, path: string): void {
