@@ -4,10 +4,11 @@ import type { NodeId } from '../../engine/document/records/node-id'
 import type { BoundsRect, Point } from '../../engine/document/records/point'
 import type { EditorState, EditorTool } from '../../engine/document/records/state/editor-state'
 import type { LayerDocumentAdapter } from '../document/adapter'
-import { hasReconstruction, isUnsavedResult } from '../document/document-status'
+import { hasReconstruction } from '../document/document-status'
 import type { RepairTool } from '../painting/brush'
 import type { RasterPoint } from '../painting/raster'
 import type { TextRange } from '../text-style/text-range'
+import { mayHoldEditedResult } from './sync/unedited-revision'
 import { readPanelVisible } from './workspace/panel-storage'
 
 export type SaveState = 'saved' | 'dirty' | 'saving' | 'conflict' | 'error'
@@ -177,7 +178,7 @@ export function loadedState(
     saveState: 'saved',
     saveErrorText: '',
     editCounter: 0,
-    isResultEdited: hasReconstruction(document) && !isUnsavedResult(document),
+    isResultEdited: mayHoldEditedResult(document),
   }
 }
 

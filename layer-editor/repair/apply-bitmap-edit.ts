@@ -13,7 +13,9 @@ import { isConflictError } from '../island/sync/conflict'
 import { ensureSaved } from '../island/sync/ensure-saved'
 import { saveNow } from '../island/sync/save-if-dirty'
 import { clearUnconfirmedChanges } from '../island/sync/send-change'
+import { storeUneditedRevision } from '../island/sync/unedited-revision'
 import { markDocumentDirty } from '../island/tracking'
+import { hasEditedResult } from '../separation/separation-controls'
 import { loadRepairCanvas } from './repair-feature'
 
 const APPLICATIONS = {
@@ -75,6 +77,8 @@ async function toUploadUrl(png: Blob): Promise<string> {
 
 async function applyBackgroundRepair(island: Island, dataUrl: string): Promise<void> {
   const { repairMode, pendingPaste } = island.store.getState()
+  // Not only after the response, which may be lost.
+  island.store.setState({ isResultEdited: true })
   const { document } = await sendBitmap(island, submitBackgroundRepair, dataUrl)
   await applyServerDocument(island, document, 'clean')
   // A region that was copied since the last paste can still be pasted.
@@ -93,6 +97,7 @@ async function applySourceBitmap(island: Island, dataUrl: string): Promise<void>
     clearUnconfirmedChanges(island)
     throw new Error('位图应用回执已过期，请刷新文档后确认最新内容。')
   }
+  if (!hasEditedResult(island)) storeUneditedRevision(document)
   await applyServerDocument(island, document, 'source')
   resetRepairState(island, 'source')
   island.onNotify('位图编辑已应用到原图。', 'success')

@@ -124,10 +124,12 @@ describe.each<RepairSurface>(['clean', 'source'])(
     }
 
     test('if the response is lost, the new image is shown and edits are saved', async () => {
-      const { island, service, apply, move, saved, shownImage } = await open()
+      const { island, service, state, apply, move, saved, shownImage } = await open()
+      island.store.setState({ isResultEdited: false })
       service.dropNext(APPLY)
       await apply()
       await expect.poll(shownImage).toContain('painted-6')
+      expect(state().isResultEdited).toBe(surface === 'clean')
       move(1)
       expect(await saveIfDirty(island)).toBe(true)
       expect(saved()).toEqual([1, 'painted-6'])

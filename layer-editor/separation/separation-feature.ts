@@ -1,7 +1,9 @@
 import { separationBusy } from '../document/document-status'
 import { isSeparating } from '../island/gates'
 import type { Island, IslandFeature } from '../island/island'
+import { storeUneditedRevision } from '../island/sync/unedited-revision'
 import { pollSeparation } from './poll-separation'
+import { hasEditedResult } from './separation-controls'
 
 const POLL_AFTER_MOUNT_MS = 200
 
@@ -17,6 +19,7 @@ export function separationFeature(island: Island): IslandFeature {
         }
       })
       island.cleanups.push(unsubscribe)
+      rememberUneditedResult(island)
     },
     nodeEdited(id) {
       const { adapter, isResultEdited } = island.store.getState()
@@ -26,4 +29,15 @@ export function separationFeature(island: Island): IslandFeature {
     },
     dispose: () => clearTimeout(island.separationPoll.timer),
   }
+}
+
+/** Also after teardown, for the final save. */
+function rememberUneditedResult(island: Island): void {
+  const remember = () => {
+    if (!hasEditedResult(island)) storeUneditedRevision(island.store.getState().currentDocument)
+  }
+  remember()
+  island.store.subscribe(({ currentDocument }, previous) => {
+    if (currentDocument.revision !== previous.currentDocument.revision) remember()
+  })
 }

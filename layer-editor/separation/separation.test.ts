@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { LayerDocument, LayerSeparation } from '../../contract/layer-document'
+import type { Editor } from '../../engine/editor/create-editor'
 import { DesktopApiError } from '../../renderer/api/client/desktop-api-error'
 import { assetContentUrl } from '../document/layer-asset-url'
 import { disposeIsland } from '../island/dispose-island'
@@ -146,6 +147,29 @@ it('asks before it replaces changes of the last result, and keeps copies of its 
   screen.confirm.mockResolvedValue(true)
   await requestSeparation(island)
   expect(service.count(RETRY)).toBe(1)
+})
+
+it.each<[string, number, (editor: Editor) => void]>([
+  ['moved an own layer', 0, (editor) => editor.updateNodeWithUndo('mark', { x: 99 })],
+  ['edited a recognized text', 1, (editor) => editor.updateNodeWithUndo('title', { x: 99 })],
+  ['deleted a recognized text', 1, (editor) => editor.graph.deleteNode('title')],
+])('asks after reopening only if the result was changed: %s', async (_, questions, edit) => {
+  const stored = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: stored.get.bind(stored),
+    setItem: stored.set.bind(stored),
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const nodes = [recognizedText('title', '标题'), layerNode('mark', 'rectangle')]
+  const fresh = { ...separation('succeeded'), id: 'separation', input_document_revision: 4 }
+  const opened = await open({ ...layerDocument({ nodes }), active_separation: fresh })
+  edit(opened.editor)
+  await disposeIsland(opened.island)
+
+  const screen = fakeScreen()
+  const { island } = await open(opened.service.document, screen)
+  await requestSeparation(island)
+  expect(screen.confirm).toHaveBeenCalledTimes(questions)
 })
 
 it.each(['holds the result', 'is lost'])(
