@@ -122,8 +122,8 @@ const LayerNodeSchema = openObject({
   /** "pending" until a recognized text has been sized to its box. */
   text_fit: maybe(openEnum<'pending' | 'done'>()),
   /**
-   * Absent from recognized text that was not edited yet, whose box is fixed, and from other text
-   * that wraps at its width.
+   * Which sides of the box follow the text. Absent from recognized text before its first edit, whose
+   * box is fixed, and from other text that wraps at its width.
    */
   text_auto_resize: maybe(openEnum<'height' | 'width_and_height'>()),
   needs_review: maybeBoolean,

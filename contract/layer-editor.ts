@@ -11,7 +11,7 @@ export interface LayerEditorMountOptions {
   onReady: () => void
   /** Called when a render error has unmounted the editor. The disposer still saves the document. */
   onCrash: () => void
-  /** Reports what to ask before leaving, while a final save would not keep all work; else "". */
+  /** Reports the question to ask before leaving; "" while a final save would keep all work. */
   onLeaveQuestionChange: (leaveQuestion: string) => void
   currentUser: { displayName: string; avatarUrl: string | null } | null
   onNavigateWorkspace: () => void

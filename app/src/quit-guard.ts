@@ -6,7 +6,10 @@ export interface QuitGuard {
   prepareToQuit(): Promise<void>
   /** Abandons a pending quit and restarts the services that it stopped. */
   cancelQuit(): void
-  /** Like `cancelQuit`, but a quit that still waits for images has not asked the page yet. */
+  /**
+   * Call when the page has blocked a close. A quit that still waits for images goes on: it has not
+   * tried to close the page yet.
+   */
   handleCloseCanceled(): void
 }
 

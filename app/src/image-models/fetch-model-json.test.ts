@@ -40,7 +40,7 @@ test('an HTML error page is reported by its status only', async () => {
   await expect(fetchModelJson(request)).rejects.toThrow('本地模型请求失败（502）。')
 })
 
-test('a response without an end is rejected', async () => {
+test('an endless response is rejected', async () => {
   const chunk = new Uint8Array(16 * 2 ** 20)
   const endless = new ReadableStream({ pull: (controller) => controller.enqueue(chunk) })
   await expect(readModelResponse(new Response(endless))).rejects.toThrow('超过 256 MB')

@@ -48,7 +48,8 @@ export function useProjectList(enabled: boolean) {
 
 /**
  * A refetch asks for every loaded page. Changed projects come first, so only the pages up to an
- * unchanged one are fetched again, as the first page. The projects that they push out of it are kept.
+ * unchanged project are fetched again. The first page takes all of their projects and keeps those
+ * that they have pushed out of it; the other pages come from the cache.
  */
 async function loadProjectPage(page: number, client: QueryClient): Promise<ProjectPage> {
   const cached = client.getQueryData<ProjectPages>(PROJECT_LIST_KEY)?.pages ?? []

@@ -9,7 +9,7 @@ import { useWideScreen } from './use-wide-screen'
 
 export function LayerEditorDocumentPage({ documentId }: { documentId: string }) {
   const [leaveQuestion, setLeaveQuestion] = useState('')
-  // The narrow view would unmount the editor without asking.
+  // Switching to the narrow view would unmount the editor without asking `leaveQuestion`.
   const isNarrow = !useWideScreen() && !leaveQuestion
   const userId = useCurrentUser().data?.id
   const [attempt, setAttempt] = useState(0)

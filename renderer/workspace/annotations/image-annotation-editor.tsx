@@ -44,7 +44,7 @@ export interface ImageAnnotationEditorProps {
 /** Resets the editor whenever the image changes. */
 export function KeyedImageAnnotationEditor(props: ImageAnnotationEditorProps) {
   const { id, url } = props.source
-  // The URL can be a data URL of many megabytes, which is too slow to build into a key.
+  // As a part of the React key, a data URL of many megabytes would slow down every render.
   const [source, setSource] = useState({ id, url, key: 0 })
   if (source.id !== id || source.url !== url) setSource({ id, url, key: source.key + 1 })
   return <ImageAnnotationEditor key={source.key} {...props} />
@@ -86,7 +86,7 @@ export function ImageAnnotationEditor({
     if (locked || !selectedId) return
     onChange({ ...draft, annotations: annotations.filter(({ id }) => id !== selectedId) })
     setSelectedId(undefined)
-    // The focused element, a note or the delete button, goes away or is disabled.
+    // The focus would be lost: its note is removed, or the delete button is disabled.
     viewport.current?.focus()
   }
 

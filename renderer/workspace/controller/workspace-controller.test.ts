@@ -154,7 +154,7 @@ describe('the page closes before a response', () => {
     expect(last.state().composerText).toBe('')
   })
 
-  test('a brief is sent again for the same project, which keeps what was added to it', async () => {
+  test('an edited brief opens the project of the first one and keeps the edit', async () => {
     const { control } = await startTestHost()
     await sendAndClose('/agent', BRIEF)
     const { operations, until, state } = openWorkspace()

@@ -28,7 +28,7 @@ export interface AgentWorkspaceController {
   readonly operations: WorkspaceOperations
   /** Opens the path and subscribes to the service and the host until `stop`. */
   start(path: string, navigate: (path: string) => void): void
-  /** Pending requests go on, and what they bring is there at the next `start`. */
+  /** Unsubscribes. Pending requests continue, and their results show at the next `start`. */
   stop(): void
   /** Must be called when the page's path or query changes. */
   visit(path: string): void

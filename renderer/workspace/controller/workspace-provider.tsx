@@ -22,7 +22,7 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
     })
     return session.controller
   })
-  // The new project replaces the address of its brief, to which there is no way back.
+  // The project's URL replaces the brief's: Back would lead to an empty brief.
   const start = useEffectEvent(() => {
     session.toast.setState({ toast: undefined })
     controller.start(path, (target) => void navigate(target, { replace: true }))

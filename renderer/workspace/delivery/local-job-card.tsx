@@ -16,7 +16,7 @@ interface LocalJobCardProps {
   isNextStep: boolean
   /** Other images have replaced the job's own, so it offers no actions. */
   replaced: boolean
-  /** The image size stays as it is until the job has finished. */
+  /** The image size can't be changed until the job has finished. */
   keepsSpec: boolean
   onAction: (action: LocalJobAction) => void
 }

@@ -56,7 +56,7 @@ export function createSavedImageStore(folders: {
     ...readRecordLog(logPath, RecordSchema).reverse(),
     ...readRecordFile(oldStorePath, 'items', RecordSchema).records,
   ]
-  /** The records that a full disk kept out of the log. */
+  /** Records that could not be appended, as on a full disk. The next append includes them. */
   const unsaved: LocalGenerationRecord[] = []
   const cleanup = folders.picturesFolder.then(removePartialImages)
   const byTaskItem = new Map<string, LocalGenerationRecord[]>()

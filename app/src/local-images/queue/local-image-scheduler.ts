@@ -98,8 +98,7 @@ export class LocalImageScheduler extends EventEmitter<{
 
     const { policies } = this.#state
     const verified = readPolicy(policy, this.#now())
-    // The user and the limit are verified every minute. The time of that is only saved with the
-    // next change.
+    // Verification repeats every minute. Its time alone is not worth a write: the next change saves it.
     const isChanged =
       owner !== (this.actor && ownerKey(this.actor)) ||
       (owner && verified && policies[owner]?.limit !== verified.limit)
@@ -204,7 +203,7 @@ export class LocalImageScheduler extends EventEmitter<{
   pump(): void {
     if (this.#isStopped) return
     this.#pauseChangedJobs()
-    // Saving the pause may have failed.
+    // Dispatch stops when the paused jobs can't be saved.
     if (this.#isStopped) return
     const { readProfile, capacity = DEFAULT_CAPACITY } = this.#options
     const running = this.#items('running').map(({ job }) => job)

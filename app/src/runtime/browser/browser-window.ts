@@ -182,10 +182,11 @@ export class BrowserWindow implements RuntimeWindow {
         blankPage,
         mayNavigate: (url) => this.#hostLoads.includes(url) || this.#mayNavigate(url),
       }),
-      // The window is usable at any size.
+      // A failure is only logged: the window is usable at any size.
       fitOntoScreen(attached, settings).catch((error) => console.error(error)),
     ])
-    // The browser shows white while it loads a page of another origin, so change the origin first.
+    // The browser shows white while it changes to another origin. A blank page of the application's
+    // origin gets that over with before the first real page loads.
     await page.send('Page.navigate', { url: blankPage.url })
     return attached
   }

@@ -7,7 +7,7 @@ export interface InterceptionOptions {
   readonly urls: UrlMapping
   readonly secret: string
   readonly mainFrameId: string
-  /** A page that needs no server. */
+  /** Served by the interception itself, without the page server. */
   readonly blankPage: { readonly url: string; readonly html: string }
   /** Whether the main frame may navigate to the URL. */
   mayNavigate(browserUrl: string): boolean

@@ -17,7 +17,7 @@ export interface SidebarProjectItemProps {
   project: Project
   current: boolean
   onError: (error: unknown) => void
-  /** The user has renamed the project or given up, so an earlier error is outdated. */
+  /** Called when the name is saved or the edit canceled, which makes an earlier error outdated. */
   onRenameEnd: () => void
 }
 
@@ -34,7 +34,7 @@ export function SidebarProjectItem(props: SidebarProjectItemProps) {
     if (!editing) return
     return () => {
       endRename()
-      // The focus is lost with the text field.
+      // Removing the focused text field has left the focus on the body.
       if (document.activeElement === document.body) link.current?.focus()
     }
   }, [editing])

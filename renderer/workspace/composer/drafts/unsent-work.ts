@@ -50,7 +50,10 @@ export interface SentInput extends ComposerDraft {
   readonly annotations?: readonly ImageAnnotation[]
 }
 
-/** With the project's last message and job at that time, which tell whether the input arrived. */
+/**
+ * The ids are those of the project's last message and job before the request. Newer ones show that
+ * the service has received it.
+ */
 export interface PendingInput extends SentInput {
   readonly messageId?: string
   readonly jobId?: string
@@ -120,6 +123,6 @@ export function withoutUneditedInput(
   }
 }
 
-export function joinTexts(returned: string, typed: string): string {
-  return [returned, typed].filter((text) => text.trim() !== '').join('\n')
+export function joinTexts(restored: string, typed: string): string {
+  return [restored, typed].filter((text) => text.trim() !== '').join('\n')
 }

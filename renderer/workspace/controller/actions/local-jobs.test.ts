@@ -69,7 +69,7 @@ test.each(['the default model', 'another own model', 'a deleted model'])(
       const choice = model === 'the default model' ? SERVER_MODEL : (await saveModel('另一个')).id
       operations.chooseModel(choice)
     }
-    // The size is free again too.
+    // The rejected job no longer locks the image size.
     operations.changeAspectRatio('1:1')
     await operations.generateImages()
     if (model === 'another own model') {

@@ -83,7 +83,7 @@ async function savedProject(
   if (project.generation_manifest && !hasUnfinishedManifestJob(store.getState())) {
     return saveImageSpec(workspace, project.id, spec)
   }
-  // The prompts may still be being saved.
+  // Wait for edited prompts that are still being saved.
   await enqueueManifestWrite(workspace, () => refetchRuntime(workspace, project.id))
   return queryClient.getQueryData<WorkflowRuntime>(runtimeKey(project.id))?.project
 }

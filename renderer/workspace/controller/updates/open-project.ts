@@ -53,7 +53,7 @@ function openBrief({ store, unsentWork }: Workspace, path: string): void {
     ...imageCountState((draft ? draft.targetImageCount : brief.imageCount) ?? 'auto'),
     shouldSendDraft: Boolean(draft?.brief.trim()),
   })
-  // The service would answer another brief under the same key with the first one's project.
+  // For another brief with the same idempotency key, the service would return the first project.
   const content = brief.composerText || draft?.brief || pendingBrief?.composerText
   if (content?.trim() !== briefContent) unsentWork.setState({ briefKey: '' })
 }

@@ -6,7 +6,7 @@ export interface ArtworkSelection {
   readonly known: ReadonlySet<string>
 }
 
-/** The image to show: the latest version that arrived since the user's selection, or else that. */
+/** The latest version that arrived after the user selected an image, or else the selected image. */
 export function selectedArtwork(
   images: readonly DeliveredImage[],
   selection: ArtworkSelection | undefined,

@@ -18,7 +18,7 @@ import { WorkflowRows } from './workflow-rows'
 export function Conversation() {
   const scroller = useRef<HTMLDivElement>(null)
   const state = useWorkspace(conversationContent)
-  // The placeholder of an unavailable image is taller than its thumbnail.
+  // An unavailable image changes the height too: its placeholder is taller than a thumbnail.
   const { unavailableUrls } = useArtworkView()
   const content = useMemo(() => [state, unavailableUrls], [state, unavailableUrls])
   const { hasNewContent, jumpToBottom, onScroll } = useStickToBottom(scroller, content)
