@@ -10,7 +10,6 @@ import type { TextRange } from '../../text-style/text-range'
 import type { TextStyle, TextStyleSummary } from '../../text-style/text-style-summary'
 import { canEditNode, canEditSelection } from '../gates'
 import type { Island } from '../island'
-import { showNotice } from '../notice'
 import { selectedNode } from '../selection'
 import type { PendingFontChoice } from '../state'
 import { styleCharacters } from './apply-text-style'
@@ -75,7 +74,6 @@ async function applyOnceLoaded(
       if (!(await ensureFaceLoaded(island, node, info, face, isCurrent))) return
       loadedFace = face
     } else if (canEditNode(island, node.id) && !isBehindEarlier(island, pending)) {
-      showNotice(island, '')
       return styleCharacters(island, node, target, changeFor(face, summary), label)
     } else {
       await nextStateChange(island)
