@@ -75,10 +75,11 @@ interface LayerListState {
 export interface PendingFontChoice {
   field: 'fontFamily' | 'fontWeight' | 'italic'
   nodeId: NodeId
-  /** The node's text when the choice was made; `range` counts in it. */
-  text: string
-  range: TextRange
   wholeText: boolean
+  /** Moves with its characters when the text is edited. */
+  range: TextRange
+  /** The text that `range` counts in. */
+  text: string
 }
 
 interface FontState {

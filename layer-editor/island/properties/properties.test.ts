@@ -210,7 +210,13 @@ describe('font changes', () => {
     ['another view is shown', ({ island }) => island.store.setState({ viewMode: 'clean' })],
     ['machine fonts are switched off', ({ island }) => disableLocalFonts(island)],
     ['other characters are selected', ({ editor }) => editor.textEditor!.selectAll()],
-    ['text is inserted before them', ({ island }) => setText(island, '++abcd')],
+    [
+      'text is inserted before and after them',
+      ({ island }) => {
+        setText(island, '++abcd')
+        setText(island, '++abcd++')
+      },
+    ],
   ])('apply to the characters that they were made for when %s', async (_, interrupt) => {
     const { loadFont, finish } = slowFont()
     const opened = await open({ renderer: true, loadFont })

@@ -6,7 +6,6 @@ import {
   type ResolvedFace,
 } from '../../fonts/family-weights'
 import { shiftStyleRuns } from '../../text-style/shift-style-runs'
-import type { TextRange } from '../../text-style/text-range'
 import type { TextStyle, TextStyleSummary } from '../../text-style/text-style-summary'
 import { canEditNode, canEditSelection } from '../gates'
 import type { Island } from '../island'
@@ -35,8 +34,17 @@ export async function applyFontChoice(island: Island, choice: FontChoice): Promi
   const info = textSelectionInfo(island, node)
   if (!node || !info || !canEditSelection(island)) return
   const { range, wholeText } = info
-  const pending = { field: choice.field, nodeId: node.id, text: node.text, range, wholeText }
-  const { store } = island
+  const pending: PendingFontChoice = {
+    field: choice.field,
+    nodeId: node.id,
+    text: node.text,
+    range,
+    wholeText,
+  }
+  const { store, editor } = island
+  const unsubscribe = editor.onEditorEvent('node:updated', (id) => {
+    if (id === node.id) followText(pending, editor.graph.getNode(id)!.text)
+  })
   store.setState(({ pendingFontChoices }) => ({
     pendingFontChoices: [
       ...pendingFontChoices.filter((earlier) => !supersedes(pending, earlier)),
@@ -46,6 +54,7 @@ export async function applyFontChoice(island: Island, choice: FontChoice): Promi
   try {
     await applyOnceLoaded(island, choice, pending)
   } finally {
+    unsubscribe()
     store.setState(({ pendingFontChoices }) => ({
       pendingFontChoices: pendingFontChoices.filter((other) => other !== pending),
     }))
@@ -87,38 +96,43 @@ function findTarget(
   pending: PendingFontChoice,
 ): (TextSelectionInfo & { node: SceneNode }) | null {
   const node = island.editor.graph.getNode(pending.nodeId)
-  if (island.disposed || !node || !isPending(island, pending)) return null
-  const range = currentRange(pending, node.text)
-  return range && { node, ...textRangeInfo(node, pending.wholeText ? null : range) }
+  const isPending = island.store.getState().pendingFontChoices.includes(pending)
+  if (island.disposed || !isPending || !node || !followText(pending, node.text)) return null
+  return { node, ...textRangeInfo(node, pending.wholeText ? null : pending.range) }
 }
 
-function isPending({ store }: Island, choice: PendingFontChoice): boolean {
-  return store.getState().pendingFontChoices.includes(choice)
-}
-
-/** Where the characters are after the text was edited. Null if they were deleted. */
-function currentRange(choice: PendingFontChoice, text: string): TextRange | null {
-  if (choice.wholeText) return [0, text.length]
+/** Moves the range to where its characters are in the edited text. False if they were deleted. */
+function followText(choice: PendingFontChoice, text: string): boolean {
   const [start, end] = choice.range
-  const [run] = shiftStyleRuns([{ start, length: end - start, style: {} }], choice.text, text)
-  return run ? [run.start, run.start + run.length] : null
+  const [run] = choice.wholeText
+    ? [{ start: 0, length: text.length }]
+    : shiftStyleRuns([{ start, length: end - start, style: {} }], choice.text, text)
+  // An undo may bring deleted characters back.
+  if (!run) return false
+  choice.range = [run.start, run.start + run.length]
+  choice.text = text
+  return true
 }
 
 function supersedes(later: PendingFontChoice, earlier: PendingFontChoice): boolean {
-  if (later.field !== earlier.field || later.nodeId !== earlier.nodeId) return false
-  const range = currentRange(earlier, later.text)
-  return !range || (later.range[0] <= range[0] && range[1] <= later.range[1])
+  return (
+    later.field === earlier.field &&
+    later.nodeId === earlier.nodeId &&
+    later.range[0] <= earlier.range[0] &&
+    earlier.range[1] <= later.range[1]
+  )
 }
 
 /** Whether a choice for more or fewer of these characters was made before and would undo this one. */
 function isBehindEarlier({ store }: Island, choice: PendingFontChoice): boolean {
   const { pendingFontChoices } = store.getState()
   const [start, end] = choice.range
-  return pendingFontChoices.slice(0, pendingFontChoices.indexOf(choice)).some((earlier) => {
-    const range = earlier.nodeId === choice.nodeId && currentRange(earlier, choice.text)
-    if (!range || (range[0] === start && range[1] === end)) return false
-    return range[0] < end && start < range[1]
-  })
+  return pendingFontChoices
+    .slice(0, pendingFontChoices.indexOf(choice))
+    .some(({ nodeId, range: [earlierStart, earlierEnd] }) => {
+      const isSame = earlierStart === start && earlierEnd === end
+      return nodeId === choice.nodeId && !isSame && earlierStart < end && start < earlierEnd
+    })
 }
 
 function nextStateChange({ store }: Island): Promise<void> {
