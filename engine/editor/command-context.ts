@@ -46,7 +46,7 @@ interface PageSession {
 interface ComponentSyncState {
   /** The nodes that changed since the last sync. */
   readonly changedIds: Set<NodeId>
-  /** The nodes created since then. */
+  /** The nodes created since the last sync. */
   readonly createdIds: Set<NodeId>
   isQueued: boolean
   isRunning: boolean
@@ -61,7 +61,7 @@ export interface NudgeRun {
   timer?: ReturnType<typeof setTimeout>
 }
 
-/** Tells copies of the clipboard's content from other containers, into which it is pasted. */
+/** The nodes of the last paste. The next one goes beside these, but into any other container. */
 interface PasteRecord {
   copyKey: string
   copyIds: ReadonlySet<NodeId>

@@ -154,7 +154,7 @@ function editComponent(fixture: Fixture, random: SeededRandom, value: number): v
 
 const withTolerance = (box: object) => closeTo(box, 1)
 
-/** Each instance equals a new one in which the user's edits are repeated. */
+/** Expects each instance to equal a new one in which the user's edits are repeated. */
 async function expectInSync(fixture: Fixture, edits: readonly OwnEdit[]): Promise<void> {
   const { editor, graph, page } = fixture
   const { undoStack, redoStack } = editor.undo
@@ -176,7 +176,7 @@ async function expectInSync(fixture: Fixture, edits: readonly OwnEdit[]): Promis
   Object.assign(editor.undo, { undoStack, redoStack })
 }
 
-/** In a file with each instance on its own page, it matters not when the pages are populated. */
+/** A file with each instance on its own page reads the same whole and page by page. */
 function expectSamePagesInFile({ graph, page }: Fixture): void {
   const layers = graph.getChildren(page.id)
   const instances = layers.filter(({ type }) => type === 'INSTANCE')
@@ -226,7 +226,7 @@ test.each(Array.from({ length: 20 }, (_, seed) => seed))(
       await expectInSync(fixture, active)
       expectConsistentTree(graph)
     }
-    // This ends the redo history of an undo above.
+    // Clears the redo stack that a random undo may have left.
     editor.createShape('LINE', 0, 0, 1, 1)
     const end = documentState(graph)
     while (editor.undo.canUndo) {
@@ -427,7 +427,7 @@ test("a nested instance of another variant follows the outer component's edits o
   expect(documentState(graph)).toEqual(withLayoutTolerance(before))
 })
 
-test('a layer moved between instances returns on undo, and goes with its original', async () => {
+test('a layer moved to another instance returns on undo, and a grouped one goes with its original', async () => {
   const { editor, graph, card, cards } = cardFixture()
   const [from, to] = cards
   await syncDone()
@@ -440,7 +440,7 @@ test('a layer moved between instances returns on undo, and goes with its origina
   await syncDone()
   expect(documentState(graph)).toEqual(withLayoutTolerance(before))
 
-  // In a group of the user's own, it isn't where its original is deleted.
+  // The group moves the layer away from the copies of its original's siblings.
   editor.select([pin.id])
   const groupId = editor.groupSelected()!
   graph.reorderChild(groupId, from!.childIds[1]!, 0)

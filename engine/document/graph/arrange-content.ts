@@ -20,9 +20,9 @@ export interface ContentSync {
   instance: SceneNode
   /** The changed fields by node. A node whose children only moved has an empty entry. */
   changed: Map<NodeId, NodeChanges>
-  /** The copies by original, once the children of a node didn't match. */
+  /** By original id. Searched for only when a node's children don't match those of its original. */
   copies?: Map<NodeId, SceneNode>
-  /** Those of the copies whose originals are gone. */
+  /** The copies whose originals are gone, by their own id. */
   orphans?: Map<NodeId, SceneNode>
 }
 
@@ -80,7 +80,7 @@ function pairOf(sync: ContentSync, original: SceneNode, parent: SceneNode): Copy
   if (existing) return { original, copy: existing }
   if (Object.hasOwn(instance.overrides, removalKeyOf(original.id))) return undefined
   const fields: Partial<SceneNode> & Pick<SceneNode, 'type'> = instanceCopyFields(original)
-  // With an id of its own kind, redo brings the copy back as the one that later entries refer to.
+  // The id is derived, because redo creates the copy again and later undo entries refer to its id.
   const id = `${instance.id}/${original.id}`
   if (!graph.getNode(id)) fields.id = id
   const copy = graph.createNode(fields.type, parent.id, fields)
@@ -133,7 +133,7 @@ function takeEditsOfOrphan({ graph, instance, orphans, changed }: ContentSync, c
   )
 }
 
-/** The copies of what is in an original whose own copy the user deleted, as by ungrouping it. */
+/** The copies of an original's content when the user deleted its own copy, as by ungrouping it. */
 function remainingCopies(sync: ContentSync, original: SceneNode): CopyPair[] {
   return childrenOf(sync.graph, original.id).flatMap((child) => {
     const copy = sync.copies?.get(child.id)
@@ -145,14 +145,14 @@ function markChildrenChanged({ changed }: ContentSync, parent: SceneNode): void 
   if (!changed.has(parent.id)) changed.set(parent.id, {})
 }
 
-/** Call before the children change. */
+/** Lets undo restore the parent's children. Call before they change. */
 function keepChildren(sync: ContentSync, parent: SceneNode | undefined): void {
   if (!parent) return
   sync.graph.emitter.emit('node:derivedWillUpdate', parent, ['childIds'])
   markChildrenChanged(sync, parent)
 }
 
-/** Call before the node moves to another parent. */
+/** Lets undo restore the node's place. Call before it moves to another parent. */
 function keepPlacement(sync: ContentSync, node: SceneNode, parent: SceneNode): void {
   keepChildren(sync, sync.graph.getNode(node.parentId ?? ''))
   keepChildren(sync, parent)
@@ -190,7 +190,7 @@ function mergeAddedChildren(
   let below: NodeId | undefined
   for (const id of childIds.slice(0, Math.max(0, top))) {
     if (placed.has(id)) below = id
-    // What replaces an orphan is likely at the same height.
+    // The copy that replaces an orphan is likely at the same position in the stack.
     else if (isOrphan(id)) below = placedIds[copyIds.indexOf(id)] ?? placedIds.at(-1)
     else addedAbove.set(below, [...(addedAbove.get(below) ?? []), id])
   }
@@ -247,7 +247,7 @@ export function removeOrphans(sync: ContentSync): void {
   )
   setOverrides(graph, instance, Object.fromEntries(staleKeys.map((key) => [key, undefined])))
   if (!hasMovedLayers) return
-  // Copies in the moved layers were out of reach below a nested instance without an original.
+  // The moved layers may hold copies that the first search skipped, inside a nested instance.
   findCopies(sync)
   removeOrphans(sync)
 }

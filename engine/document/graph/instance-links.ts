@@ -79,7 +79,7 @@ export function isCopyOf(
   original: SceneNode,
   node: SceneNode,
 ): boolean {
-  // The common case, without a look at the overrides.
+  // Only instances have links in the overrides, whose lookup takes longer.
   if (node.type !== 'INSTANCE') return node.componentId === original.id
   return originalIdOf(graph, owner, node) === original.id
 }

@@ -8,7 +8,7 @@ import { ancestorsOf, descendantsOf, existingNodes, isDescendant } from './trave
 // A component may edit an instance that it contains. In an outer instance where the user swapped
 // that instance, these edits apply to the layers that show the same property or have the same name.
 
-/** The edits of the components around an instance, by the node of `component` that they apply to. */
+/** What the components around an instance edited in it, by the node of its own component. */
 export type OuterEdits = ReadonlyMap<NodeId, NodeChanges>
 
 export function outerEditsOf(graph: NodeLookup, instance: SceneNode): OuterEdits {
@@ -54,6 +54,7 @@ function editsInside(
   return edits
 }
 
+/** The component's layer that shows the same property, or else has the same name. */
 function counterpart(
   graph: NodeLookup,
   node: SceneNode,

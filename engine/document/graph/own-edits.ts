@@ -205,7 +205,7 @@ interface OwnedCopy {
   owner: SceneNode
   original: SceneNode
   copy: SceneNode
-  /** Those that apply to the owner. */
+  /** The edits of outer components that apply in the owner. */
   outerEdits: OuterEdits
 }
 

@@ -22,7 +22,7 @@ export function swapInstanceComponent(
   if (instance?.type !== 'INSTANCE' || component?.type !== 'COMPONENT') return
   if (isDescendant(graph, instanceId, componentId)) return
 
-  const overrides = overridesWhenAlone(graph, instance)
+  const overrides = collectOverrides(graph, instance)
   const owner = ownerOf(graph, instance)
   const originalId = owner && originalIdOf(graph, owner, instance)
   if (originalId)
@@ -33,13 +33,13 @@ export function swapInstanceComponent(
   graph.updateNode(instanceId, { componentId })
   replaceOverrides(graph, instance, overrides)
   const changed = deriveContent({ graph, component, instance, changed: new Map() })
-  // The editor fits the texts that kept the user's words.
+  // These events make the editor refit texts that kept the user's words.
   for (const [id, values] of changed)
     if (graph.getNode(id)) graph.emitter.emit('node:updated', id, values)
 }
 
-/** The overrides that the instance needs once no other instance owns it. */
-function overridesWhenAlone(graph: GraphCore, instance: SceneNode): InstanceOverrides {
+/** The edits in the instance, which its owner records until the instance has its own component. */
+function collectOverrides(graph: GraphCore, instance: SceneNode): InstanceOverrides {
   const owner = ownerOf(graph, instance)
   if (followsComponent(graph, instance) || !owner) return instance.overrides
   const content = Object.entries(owner.overrides).filter(([key]) => {

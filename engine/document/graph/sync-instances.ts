@@ -64,11 +64,11 @@ export function syncInstance(
   return deriveContent({ ...options, graph, component, instance, changed })
 }
 
-/** Like `syncInstance`, but also for an instance in a component that its own component contains. */
+/** Like `syncInstance`, but without its check for components that contain each other. */
 export function deriveContent(options: ContentSync & SyncOptions): SyncedChanges {
   const { graph, component, instance, changed } = options
   const sync = { ...options, outerEdits: outerEditsOf(graph, instance) }
-  // A copy that the user moved isn't found where its original was deleted.
+  // Comparing children misses a copy that the user moved elsewhere before its original was deleted.
   if (Object.keys(instance.overrides).some((key) => key.endsWith(':parentId'))) findCopies(sync)
   const isResized = isChanged(sync, component, instance) && inheritInstanceFields(sync)
   syncChildren(sync, component, instance, isResized)

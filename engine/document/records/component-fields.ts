@@ -96,7 +96,7 @@ export function remapOverrideKeys(
     Object.entries(overrides).map(([key, value]) => {
       // Node ids contain colons themselves; field names don't.
       const separator = key.lastIndexOf(':')
-      // The node of a removal is in the component, which is not the copied one.
+      // A removal names the component's node and not a copy.
       const isCopy = separator >= 0 && !key.endsWith(':removed')
       const copyId = isCopy ? copyIds.get(key.slice(0, separator)) : undefined
       return [copyId ? overrideKeyOf(copyId, key.slice(separator + 1)) : key, value]

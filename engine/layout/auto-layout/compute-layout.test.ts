@@ -119,12 +119,12 @@ describe('flex and grid frames', () => {
       ['0 0 180 10', '0 0 150 10', '150 0 30 10', '0 0 5 5'],
     ],
     [
-      'a frame that hugs only stretched children keeps its length across',
+      'a frame that hugs only stretched children keeps its cross-axis length',
       { ...COLUMN, ...HUG, counterAxisAlign: 'STRETCH', children: [size(5, 5), size(9, 5)] },
       ['0 0 100 10', '0 0 100 5', '0 5 100 5'],
     ],
     [
-      'a frame keeps to its own size limits',
+      "a frame's own size limits apply",
       { ...ROW, maxWidth: 60, minHeight: 120, primaryAxisAlign: 'MAX', children: [size(9, 9)] },
       ['0 0 60 120', '51 0 9 9'],
     ],
@@ -184,7 +184,7 @@ describe('flex and grid frames', () => {
     expect(nodes[2]).toMatchObject(size(60.1, 70_000.1))
   })
 
-  test("a vector's outline follows its box, also after having had no room", () => {
+  test("a vector's outline scales with its box, also after a width of 0", () => {
     const vertices = [
       { x: 0, y: 0 },
       { x: 40, y: 10 },
@@ -245,7 +245,7 @@ describe('text', () => {
       '0 0 40 20',
     ],
     [
-      'is as high as the width needs to which a sibling stretches it',
+      'gets the height for the width to which a sibling stretches it',
       {
         ...COLUMN,
         ...HUG,

@@ -7,7 +7,7 @@ import { renderText } from './draw-text'
 import { createTextResources, drawInk, textNode } from './testing/text-fixture'
 import type { TextResources } from './text-resources'
 
-/** The cache doesn't hold fills, and the test fonts show nothing of the others. */
+/** Fills are not cached, and the other fields have no effect in the test fonts. */
 type IgnoredField =
   'fills' | 'fontVariations' | 'textLanguage' | 'textDecorationSkipInk' | 'textUnderlineOffset'
 

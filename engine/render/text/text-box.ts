@@ -16,7 +16,7 @@ export function boxAroundText(node: SceneNode, size: Size, contentHeight: number
 }
 
 /**
- * The size that recognized text needs of its box after an edit, or null if `measure` returns null.
+ * The size that recognized text needs after an edit, or null if `measure` returns null.
  * `measure` lays out a text as its `textAutoResize` says.
  */
 export function neededSize(

@@ -43,7 +43,7 @@ test('a tree pasted into another editor is equal but for ids and the offset', as
   ])
 })
 
-test('a pasted instance follows its component, but not the same ids in another document', async () => {
+test('a pasted instance follows its component, and in another document becomes a frame', async () => {
   const { editor, graph, page, add } = editorFixture()
   const component = add('COMPONENT')
   const label = add('TEXT', { text: 'OK', fills: redFills() }, component)

@@ -21,7 +21,7 @@ export function withDerivedChanges(context: EditorCommandContext, entry: UndoEnt
         revert(context.graph, changes)
         entry.inverse()
         layOutReverted(context, changes)
-        // Some edits come without an entry of their own, such as the steps of a drag.
+        // Edits without an undo entry of their own, such as a drag's steps, are told from the values.
         context.instanceEdits.record(context.graph)
         restoreOverrides(context.graph, changes)
       }),

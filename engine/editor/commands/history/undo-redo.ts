@@ -1,7 +1,7 @@
 import type { UndoEntry } from '../../../document/undo/undo-manager'
 import type { EditorCommandContext } from '../../command-context'
 import { validateEnteredContainer } from '../navigation/entered-container'
-import { commitTextEdit } from '../text/text-editing'
+import { finishEdits } from './finish-edits'
 
 export function undoAction(context: EditorCommandContext): void {
   const { editingTextId } = context.state
@@ -22,10 +22,4 @@ export function redoAction(context: EditorCommandContext): void {
 
 export function pushUndoEntry(context: EditorCommandContext, entry: UndoEntry): void {
   context.undo.push(entry)
-}
-
-/** Typed text gets its undo entry only when it is committed. */
-function finishEdits(context: EditorCommandContext): void {
-  context.emitEditorEvent('history:will-change')
-  if (context.state.editingTextId !== null) commitTextEdit(context)
 }

@@ -82,7 +82,7 @@ describe('updates', () => {
     expect([node.opacity, editor.undo.undo(), node.opacity]).toEqual([0, 'Set opacity', 1])
   })
 
-  test('the slider makes one entry for each selection', () => {
+  test('slider steps share one undo entry only while the selection stays the same', () => {
     const { editor, add } = editorFixture()
     const nodes = [add('TEXT'), add('TEXT')]
     for (const { id } of nodes) {

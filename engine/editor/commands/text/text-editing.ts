@@ -34,7 +34,10 @@ export function startTextEditing(context: EditorCommandContext, id: NodeId): voi
   context.requestRender()
 }
 
-/** Fits the box to what has been typed so far. Layers and pictures cut off what lies outside. */
+/**
+ * Fits the box to what has been typed so far. Canvas layers, as for opacity, and recorded pictures
+ * cut off what lies outside the box.
+ */
 export function fitEditedText(context: EditorCommandContext): void {
   const textEditor = context.getTextEditor()
   const edit = textEditor?.state
@@ -118,7 +121,7 @@ function pendingEdit(context: EditorCommandContext): PendingEdit | null {
   if (!node || !before) return null
   const { textAutoResize } = before
   const isRestored = edit.text === before.text && valuesEqual(node.styleRuns, before.styleRuns)
-  // Typing releases a fixed box, but a canceled composition, for one, has changed nothing.
+  // Typing releases a fixed box, which has to be fixed again if the text didn't change in the end.
   if (isRestored && node.textAutoResize !== textAutoResize)
     context.graph.updateNode(node.id, { textAutoResize })
   const box = editedBox(node, before, edit)
@@ -128,7 +131,7 @@ function pendingEdit(context: EditorCommandContext): PendingEdit | null {
   return isUnchanged ? null : { node, before, after }
 }
 
-/** Starts from the box before the edit: refitting the last result at each key would let it drift. */
+/** Starts from the box before the edit: refitting the last result each time would make it drift. */
 function editedBox(
   node: SceneNode,
   before: TextEditSnapshot,

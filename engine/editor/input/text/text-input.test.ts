@@ -182,7 +182,7 @@ describe('input method', () => {
     expect(node).toMatchObject({ text: 'a你好d', styleRuns: [bold(3, 1)] })
   })
 
-  test('keeps a style that characters get meanwhile', async () => {
+  test('keeps a style that is applied to other characters meanwhile', async () => {
     const { editor, node, input } = await composeOverSelection()
     editor.updateNodeWithUndo('text', { styleRuns: [bold(0, 1), ...node.styleRuns] })
     input('你好')

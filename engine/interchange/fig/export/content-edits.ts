@@ -5,7 +5,7 @@ import type { FigExportContext } from './export-context'
 import { serializeLayoutProps } from './layout-props'
 import { serializeNodeProps } from './node-props'
 
-/** The values that an export leaves out, for a copy that has one where its original has another. */
+/** Defaults that serializers omit. An override needs them where the original has another value. */
 const OMITTED_VALUES: NodeChange = {
   locked: false,
   fillPaints: [],

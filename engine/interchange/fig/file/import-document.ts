@@ -78,7 +78,10 @@ function populateInstances(run: FigImport, { populate }: FigParseOptions): void 
   setLazyFigImportContext(graph, { changeMap, guidToNodeId, blobs, populatedRootIds })
 }
 
-/** An edit of a component also reaches its instances on pages that are not populated yet. */
+/**
+ * Records how unfilled instances differ from their components: an edit of a component also reaches
+ * those on pages that are not populated yet.
+ */
 function recordOwnFields(graph: SceneGraph): void {
   for (const node of graph.getAllNodes()) {
     if (node.type === 'INSTANCE' && node.childIds.length === 0) recordCopyEdits(graph, node, [])

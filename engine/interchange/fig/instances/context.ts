@@ -17,6 +17,6 @@ export interface InstanceResolutionContext {
   nodeLimit: number
   /** The components and imported instances that were reached; false while one is in progress. */
   resolved: Map<NodeId, boolean>
-  /** The copies that may differ from their original, by the instance that records it. */
+  /** The copies that may differ from their originals, by the instance whose `overrides` say so. */
   editedCopies: Map<SceneNode, SceneNode[]>
 }

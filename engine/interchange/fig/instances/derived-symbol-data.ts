@@ -44,7 +44,7 @@ export function derivedSymbolUpdates(
   })
 }
 
-/** A rotated node turns about its center, so its `x` and `y` change with its size. */
+/** Rotation applies about the center, so a rotated node's `x` and `y` change with its size. */
 function resizedPosition(node: NodeFields, size: KiwiVector): Point {
   const center = Matrix3.mapPoint(nodeLocalMatrix(node), { x: size.x / 2, y: size.y / 2 })
   return { x: center.x - size.x / 2, y: center.y - size.y / 2 }
