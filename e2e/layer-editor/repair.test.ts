@@ -231,7 +231,7 @@ test('the clone stamp copies from its sample point; abandoning and resetting res
 })
 
 test.each([false, true])(
-  'the options leave the image free, and an apply keeps them and the view; separated: %s',
+  'tool options never cover the image, and applying keeps them and the view (separated: %s)',
   async (separated) => {
     const editor = await openEditor(running, { size: SIZE, separated })
     const { page } = editor

@@ -71,7 +71,7 @@ export function fitLayerText(
   return changed
 }
 
-/** A fit is saved, so it must not be made with a substitute. */
+/** A fitted size is saved, so it must not come from a substitute font. */
 function hasOwnFaces(node: SceneNode): boolean {
   return missingFaces(node).length === 0
 }
@@ -105,7 +105,7 @@ function scaleText(node: SceneNode, fontSize: number): NodeChanges {
   }
 }
 
-/** Recognized text that was edited keeps the room that it was given. */
+/** Enlarges the box of edited recognized text if its lines need it. The box never shrinks. */
 function growWithEdit(node: SceneNode, measure: MeasureText): NodeChanges | null {
   const size = neededSize(node, (text) =>
     measure(text, text.textAutoResize === 'WIDTH_AND_HEIGHT' ? UNLIMITED_WIDTH : text.width),

@@ -246,7 +246,7 @@ describe('text whose font is not loaded yet', () => {
   }
 
   test.each(['png', 'psd'] as const)(
-    'is named before the %s is written without it',
+    'is listed, and the user asked, before the %s is written with a substitute',
     async (format) => {
       stubWorker()
       const { island, images } = await openWithLateFont(localFontId('Uninstalled'), true)

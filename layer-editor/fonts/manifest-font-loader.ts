@@ -52,7 +52,7 @@ function startRead(read: () => Promise<Uint8Array | null>): FontRead {
   const stalled = new Promise<null>((resolve) => {
     reportStall = () => resolve(null)
   })
-  const finalBytes = readPatiently(read, reportStall)
+  const finalBytes = readWithRetries(read, reportStall)
   const fontRead: FontRead = { bytes: Promise.race([finalBytes, stalled]), finalBytes }
   void finalBytes.then(() => {
     fontRead.bytes = finalBytes
@@ -60,7 +60,7 @@ function startRead(read: () => Promise<Uint8Array | null>): FontRead {
   return fontRead
 }
 
-async function readPatiently(
+async function readWithRetries(
   read: () => Promise<Uint8Array | null>,
   onStall: () => void,
 ): Promise<Uint8Array | null> {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createStore } from 'zustand/vanilla'
 import { coalesceNotifications } from './coalesce-notifications'
 
-test('a change is heard at once, and the last of a thousand in one task soon after', async () => {
+test('one change notifies at once, and a thousand in one task notify few times', async () => {
   const store = createStore(() => ({ count: 0 }))
   const heard: number[] = []
   coalesceNotifications(store).subscribe(({ count }) => heard.push(count))

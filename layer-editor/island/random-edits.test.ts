@@ -47,7 +47,7 @@ const SIZE = 300
 const STEPS = 300
 const SURFACES = ['source', 'reconstructed'] as const
 
-/** Without a result, the first separation has been canceled. */
+/** A document that isn't separated had its first separation canceled. */
 function startDocument(separated = true): LayerDocument {
   const document = layerDocument({
     separated,
@@ -286,7 +286,7 @@ function layerOutline({ editor, store }: Island) {
 }
 
 test.each([1, 2, 3, 4, 5, 6])(
-  'after random edits, separations, late fonts and troubled saves, a cold reload shows the same (seed %i)',
+  'after random edits, separations, late fonts and failed saves, a reload shows the same (seed %i)',
   async (seed) => {
     const random = seededRandom(seed)
     const fonts = await lateFonts()

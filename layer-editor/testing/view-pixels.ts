@@ -11,8 +11,8 @@ export function viewPixels(
   return renderView(island, buildViewGraph(island, surface))
 }
 
-/** The current view without the clips that recognized text has at its box. */
-export function uncutPixels(island: Island): Uint8Array {
+/** The current view, but with text drawn beyond its box too. */
+export function unclippedPixels(island: Island): Uint8Array {
   const view = buildViewGraph(island, surfaceOf(island.store.getState().viewMode))
   for (const { id, textAutoResize } of view.graph.getAllNodes())
     if (textAutoResize === 'NONE') view.graph.updateNode(id, { textAutoResize: 'WIDTH_AND_HEIGHT' })

@@ -236,7 +236,7 @@ describe('font changes', () => {
     expect(fontFamily).toBe('Noto Sans SC')
   })
 
-  test('of some characters outlast an earlier one of the whole text that loads longer', async () => {
+  test('to some characters stay when a slower, earlier change of the whole text applies', async () => {
     const { loadFont, finish } = slowFont()
     const { island, editor, node } = await open({ renderer: true, loadFont })
     const choices = [selectFontFamily(island, 'Slow')]
@@ -276,7 +276,7 @@ describe('font changes', () => {
     })
   })
 
-  test('take back a slant that a shortcut gave to a family without italic faces', async () => {
+  test('include removing a slant that a shortcut gave to a family without italic faces', async () => {
     const { island, editor, node } = await open({ loadFont: async () => bytes })
     expect(canToggleItalic(island)).toBe(false)
     editor.updateNodeWithUndo('text', { italic: true })

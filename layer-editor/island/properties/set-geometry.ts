@@ -33,7 +33,7 @@ export function setGeometry(
   if (field === 'height') nodeValue = Math.max(nodeValue, minHeight(island, node))
   const label = UNDO_LABELS[field]
   const isResize = field === 'width' || field === 'height'
-  // A text's box follows rules of its own.
+  // A text isn't scaled with its box: its lines wrap at the new width.
   if (isResize && node.type !== 'TEXT') {
     const { width, height } = node
     resizeLayer(island, node, { width, height, [field]: nodeValue }, label, options)

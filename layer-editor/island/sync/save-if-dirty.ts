@@ -87,7 +87,7 @@ async function sendNodes(
     return document
   } catch (error) {
     const isRecorded = island.unconfirmedSaves.some((sent) => sameNodes(sent, nodes))
-    // Unchanged layers would make another window's bitmap look like our unconfirmed one.
+    // A save that changes no layers would match the document after any bitmap, even another window's.
     const isAmbiguous = island.hasUnconfirmedBitmap && sameNodes(baseBody.nodes, nodes)
     if (!isConflictError(error) && !isRecorded && !isAmbiguous) island.unconfirmedSaves.push(nodes)
     throw error

@@ -82,7 +82,7 @@ async function applyOnceLoaded(
     if (!valuesEqual(face, loadedFace)) {
       if (!(await ensureFaceLoaded(island, node, info, face, isCurrent))) return
       loadedFace = face
-    } else if (canEditNode(island, node.id) && !isBehindEarlier(island, pending)) {
+    } else if (canEditNode(island, node.id) && !mustWaitForEarlier(island, pending)) {
       return styleCharacters(island, node, target, changeFor(face, summary), label)
     } else {
       await nextStateChange(island)
@@ -123,8 +123,8 @@ function supersedes(later: PendingFontChoice, earlier: PendingFontChoice): boole
   )
 }
 
-/** Whether a choice for more or fewer of these characters was made before and would undo this one. */
-function isBehindEarlier({ store }: Island, choice: PendingFontChoice): boolean {
+/** Whether an earlier choice for some of these characters is pending, which would undo this one. */
+function mustWaitForEarlier({ store }: Island, choice: PendingFontChoice): boolean {
   const { pendingFontChoices } = store.getState()
   const [start, end] = choice.range
   return pendingFontChoices

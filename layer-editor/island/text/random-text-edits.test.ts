@@ -14,7 +14,7 @@ import {
   textLayer,
 } from '../../testing/layer-documents'
 import { openIsland } from '../../testing/open-island'
-import { uncutPixels, viewPixels } from '../../testing/view-pixels'
+import { unclippedPixels, viewPixels } from '../../testing/view-pixels'
 import type { Island } from '../island'
 import { setFillColor } from '../properties/fill-color'
 import { setHorizontalAlign, setLineHeight } from '../properties/paragraph-style'
@@ -130,7 +130,7 @@ function characterStyles(node: SceneNode, [start, end] = [0, node.text.length]) 
 }
 
 test.each([1, 2, 3, 4])(
-  'every change applies, is saved and cuts nothing (seed %i)',
+  'every style change applies and is saved, and no line is clipped (seed %i)',
   async (seed) => {
     const random = seededRandom(seed)
     const fonts = await lateFonts()
@@ -163,7 +163,7 @@ test.each([1, 2, 3, 4])(
       await fonts.arrive()
       expect(overflowingTexts(island)).toEqual([])
     }
-    expect(countDifferentPixels(viewPixels(island), uncutPixels(island), 2)).toBe(0)
+    expect(countDifferentPixels(viewPixels(island), unclippedPixels(island), 2)).toBe(0)
 
     expect(await ensureSaved(island)).toBe(true)
     const reopened = (await openIsland(service.document, options)).island

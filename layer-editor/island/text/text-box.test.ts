@@ -10,7 +10,7 @@ import { countDifferentPixels } from '../../../engine/render/testing/scene-fixtu
 import { lateFonts } from '../../testing/late-fonts'
 import { layerDocument, layerFont, recognizedText, textLayer } from '../../testing/layer-documents'
 import { fakeScreen, openIsland } from '../../testing/open-island'
-import { uncutPixels, viewPixels } from '../../testing/view-pixels'
+import { unclippedPixels, viewPixels } from '../../testing/view-pixels'
 import type { Island } from '../island'
 import { setGeometry } from '../properties/set-geometry'
 import { setText } from '../properties/set-text'
@@ -133,7 +133,7 @@ describe('recognized text that was edited', () => {
     expect(node('text').height).toBeLessThan(2 * node('text').fontSize)
     expect(anchorOf(node('text')).x).toBeCloseTo(anchorOf(before).x)
     expect(anchorOf(node('text')).y).toBeCloseTo(anchorOf(before).y)
-    expectPixels(island, uncutPixels(island))
+    expectPixels(island, unclippedPixels(island))
 
     await ensureSaved(island)
     const reopened = await openIsland(service.document, { renderer: true })
@@ -144,7 +144,7 @@ describe('recognized text that was edited', () => {
   })
 
   test.each(['top', 'center', 'bottom'] as const)(
-    'is back in its place when a size is taken back by hand, aligned %s',
+    'returns to its place when its old font size is set again, aligned %s',
     async (text_align_vertical) => {
       const { island } = await open(
         recognizedText('text', '九枚如意', {
@@ -161,7 +161,7 @@ describe('recognized text that was edited', () => {
     },
   )
 
-  test('stays one column, which grows downward and is as wide as its font size asks', async () => {
+  test('stays one column, which grows downward and whose width follows the font size', async () => {
     const column = { x: 150, y: 40, width: 21, height: 96, text_align: 'center' } as const
     const { island, node } = await open(
       recognizedText('text', '九枚如意', { ...column, writing_mode: 'vertical_columns' }),

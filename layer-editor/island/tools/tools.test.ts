@@ -128,7 +128,7 @@ describe('adding an image', () => {
   })
 
   test.each(['canvas', 'panel'])(
-    'typing on the %s goes on, and the image waits unselected',
+    'an image that arrives while the user types on the %s is not selected',
     async (place) => {
       stubDecoder(async () => ({ width: 30, height: 10, close() {} }))
       const screen = fakeScreen()

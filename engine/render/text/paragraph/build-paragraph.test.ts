@@ -64,7 +64,7 @@ test.each<[NodeChanges, number]>([
   expect(linesOf('中文排版', { ...box, ...fields })).toHaveLength(count)
 })
 
-test('a tab is wider than a blank', () => {
+test('a tab is wider than a space', () => {
   const widthOf = (text: string) => measureTextNode(resources, textNode(text))!.width
   expect(widthOf('中\t文')).toBeGreaterThan(widthOf('中  文'))
 })

@@ -11,7 +11,7 @@ export interface TextPiece {
 
 /** Control characters other than tabs and line breaks. Fonts draw them as missing-glyph boxes. */
 const CONTROL_CHARACTERS = /[^\P{Cc}\t\n\v\f]/gu
-/** The library draws a tab as narrow as a blank. */
+/** The library draws a tab as narrow as a space. */
 const TABS = /\t/g
 const EM_SPACE = '\u2003'
 const LONE_SURROGATES = /\p{Cs}/gu

@@ -60,7 +60,7 @@ export async function psdTextLayer(
   const extraWidth = Math.max(0, neededWidth - node.width)
   const left = -extraWidth * freeWidthShareOnLeft(node)
   return {
-    // Its tabs are as wide as they are drawn.
+    // As drawn, with em spaces for tabs, but in its original case.
     text: paragraphText({ ...node, textCase: 'ORIGINAL' }),
     orientation: 'horizontal',
     antiAlias: 'smooth',
