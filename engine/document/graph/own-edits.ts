@@ -131,7 +131,7 @@ export function recordRemoval(graph: GraphCore, owner: SceneNode, node: SceneNod
 
 /**
  * Records everything in which an instance differs from its component, so that later syncs keep it.
- * For instances that come from elsewhere, such as a file.
+ * For an instance without a record of its own, such as one taken out of another instance.
  */
 export function recordOwnEdits(
   graph: GraphCore,
