@@ -1,4 +1,5 @@
 import type { Canvas } from 'canvaskit-wasm'
+import { unionBounds } from '../../document/geometry/bounds'
 import { opaqueBlack } from '../../document/records/color'
 import type { NodeEffect } from '../../document/records/paint'
 import { hasVisible } from '../../document/records/paint'
@@ -14,41 +15,32 @@ import { clipNodeBox, spreadPath } from '../paths/node-shape'
 import { getFillGeometry } from '../paths/path-cache'
 import { renderTextMask } from '../text/draw-text'
 import { renderBooleanOperation } from './boolean-operation'
-import { blurSigma, effectLayerBounds } from './effect-geometry'
+import { blurSigma, castsContentShadow, effectLayerBounds } from './effect-geometry'
 import { makeEffectOutline } from './effect-outline'
-import { inkBounds, toRect } from './ink-bounds'
+import { inkBounds, subtreeInkBounds, toRect } from './ink-bounds'
 import { openEffectLayer } from './layers'
 import { applyNodeTransform } from './node-transform'
 import { drawStrokes } from './strokes'
 
-/** `source` is the child that casts the shadow in the node's place, if any. */
 export function drawDropShadow(
   context: PaintContext,
   canvas: Canvas,
   node: SceneNode,
-  source: SceneNode | null,
   effect: NodeEffect,
 ): void {
-  const shape = source ?? node
-  const isClipped = source !== null && clipsChildren(node)
+  const hasOutline = !castsContentShadow(node) || hasVisible(node.strokes)
   withSavedCanvas(canvas, () => {
     if (
-      shape.type !== 'TEXT' &&
-      !source &&
       effect.showShadowBehindNode === false &&
-      !hasVisible(node.fills)
+      node.type !== 'TEXT' &&
+      !hasVisible(node.fills) &&
+      hasOutline
     ) {
       drawKnockedOutShadow(context, canvas, node, effect)
-      return
+    } else {
+      canvas.translate(effect.offset.x, effect.offset.y)
+      drawShapeShadow(context, canvas, node, effect)
     }
-    canvas.translate(effect.offset.x, effect.offset.y)
-    if (isClipped) {
-      openShadowLayer(context, canvas, node, effect)
-      clipNodeBox(context.graphicsLibrary, canvas, node)
-    }
-    if (source) applyNodeTransform(canvas, source)
-    if (isClipped) drawSilhouette(context, canvas, shape, effect.spread)
-    else drawShapeShadow(context, canvas, shape, effect)
   })
 }
 
@@ -59,11 +51,46 @@ function openShadowLayer(
   node: SceneNode,
   effect: NodeEffect,
 ): void {
+  const { graph } = context
   // The layer uses the ink bounds: the effect's own would cut the shadow of overhanging glyphs.
-  openEffectLayer(context, canvas, toRect(inkBounds(node)), {
+  const bounds = unionBounds(subtreeInkBounds(graph, graph.getChildren(node.id)), inkBounds(node))
+  openEffectLayer(context, canvas, toRect(bounds), {
     blendMode: toLibraryBlendMode(context.graphicsLibrary, effect.blendMode),
     imageFilter: getCachedDropShadow(context.filters, 0, 0, blurSigma(effect), effect.color),
   })
+}
+
+/** Draws what an unfilled container shows, its strokes and its children, as a mask for a shadow. */
+function drawContentSilhouette(
+  context: PaintContext,
+  canvas: Canvas,
+  node: SceneNode,
+  spread: number,
+): void {
+  drawStrokes(context, canvas, node)
+  if (clipsChildren(node)) clipNodeBox(context.graphicsLibrary, canvas, node)
+  for (const child of shadowCasters(context.graph.getChildren(node.id))) {
+    withSavedCanvas(canvas, () => {
+      applyNodeTransform(canvas, child)
+      drawSilhouette(context, canvas, child, spread)
+    })
+  }
+}
+
+/** The siblings that cast a shadow. Masks do so for everything above them. */
+function shadowCasters(siblings: readonly SceneNode[]): SceneNode[] {
+  const visible = siblings.filter(
+    (node) =>
+      node.visible &&
+      (node.type === 'TEXT' ||
+        castsContentShadow(node) ||
+        hasVisible(node.fills) ||
+        hasVisible(node.strokes)),
+  )
+  const firstMask = visible.findIndex(({ isMask }) => isMask)
+  return firstMask < 0
+    ? visible
+    : visible.filter(({ isMask }, index) => isMask || index < firstMask)
 }
 
 export function drawTextSilhouette(context: PaintContext, canvas: Canvas, node: SceneNode): void {
@@ -79,6 +106,7 @@ function drawSilhouette(
   spread: number,
 ): void {
   if (shape.type === 'TEXT') drawTextSilhouette(context, canvas, shape)
+  else if (castsContentShadow(shape)) drawContentSilhouette(context, canvas, shape, spread)
   else if (!hasOnlyStrokes(shape)) {
     setPaintColor(context.paints.auxFill, opaqueBlack, 1)
     fillSpreadShape(context, canvas, shape, spread)
@@ -96,7 +124,7 @@ function drawShapeShadow(
   shape: SceneNode,
   effect: NodeEffect,
 ): void {
-  if (shape.type === 'TEXT' || hasOnlyStrokes(shape)) {
+  if (shape.type === 'TEXT' || hasOnlyStrokes(shape) || castsContentShadow(shape)) {
     withSavedCanvas(canvas, () => {
       openShadowLayer(context, canvas, shape, effect)
       drawSilhouette(context, canvas, shape, effect.spread)

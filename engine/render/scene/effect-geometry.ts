@@ -1,4 +1,5 @@
 import type { NodeEffect } from '../../document/records/paint'
+import { hasVisible } from '../../document/records/paint'
 import type { Size } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
 
@@ -31,4 +32,9 @@ export function effectOverflow(node: SceneNode): number {
     )
   }
   return overflow
+}
+
+/** Whether the node's shadow is that of its children, and of its strokes if it has any. */
+export function castsContentShadow({ type, childIds, fills }: SceneNode): boolean {
+  return type !== 'BOOLEAN_OPERATION' && childIds.length > 0 && !hasVisible(fills)
 }

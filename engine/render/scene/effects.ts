@@ -8,23 +8,15 @@ import { getCachedBlur } from '../paint/filter-cache'
 import type { PaintContext } from '../paint/paint-context'
 import { makeRect } from '../paths/corners'
 import { drawDropShadow } from './drop-shadow'
-import { blurSigma } from './effect-geometry'
+import { blurSigma, castsContentShadow } from './effect-geometry'
 import { clipEffectOutline } from './effect-outline'
 import { drawInnerShadow } from './inner-shadow'
 
-/** Whether the node paints nothing itself, so that its first child casts its shadows. */
-export function delegatesShadows(node: SceneNode): boolean {
-  return (
-    node.type !== 'BOOLEAN_OPERATION' &&
-    node.childIds.length > 0 &&
-    !hasVisible(node.fills) &&
-    !hasVisible(node.strokes)
-  )
-}
-
-function findEffectSource(graph: SceneGraph, node: SceneNode): SceneNode | null {
-  const child = delegatesShadows(node) ? graph.getNode(node.childIds[0]!) : undefined
-  return child?.visible ? child : null
+/** The node that shows the node's inner shadows: an unpainted one leaves them to its first child. */
+function innerShadowTarget(graph: SceneGraph, node: SceneNode): SceneNode | null {
+  if (!castsContentShadow(node) || hasVisible(node.strokes)) return node
+  const child = graph.getNode(node.childIds[0]!)
+  return child?.visible && !castsContentShadow(child) ? child : null
 }
 
 /** Draws the shadows that lie behind the node's fills, or those in front of its strokes. */
@@ -35,13 +27,13 @@ export function renderShadows(
   phase: 'behind' | 'front',
 ): void {
   if (node.effects.length === 0) return
-  const source = findEffectSource(context.graph, node)
+  const innerTarget = innerShadowTarget(context.graph, node)
   for (const effect of node.effects) {
     if (!effect.visible) continue
-    if (phase === 'front' && effect.type === 'INNER_SHADOW')
-      drawInnerShadow(context, canvas, node, source, effect)
+    if (phase === 'front' && effect.type === 'INNER_SHADOW' && innerTarget)
+      drawInnerShadow(context, canvas, node, innerTarget, effect)
     if (phase === 'behind' && effect.type === 'DROP_SHADOW')
-      drawDropShadow(context, canvas, node, source, effect)
+      drawDropShadow(context, canvas, node, effect)
   }
 }
 
@@ -59,12 +51,15 @@ export function renderBackgroundBlurs(
   canvas: Canvas,
   node: SceneNode,
 ): void {
+  const { opacityPaint } = context.paints
   for (const effect of node.effects.filter(isBackgroundBlur)) {
     withSavedCanvas(canvas, () => {
       clipEffectOutline(context, canvas, node)
       // The layer starts as the blurred backdrop, and nothing is added to it.
       const blur = getCachedBlur(context.filters, blurSigma(effect))
-      canvas.saveLayer(undefined, makeRect(node), blur)
+      opacityPaint.setAlphaf(node.opacity)
+      canvas.saveLayer(opacityPaint, makeRect(node), blur)
+      opacityPaint.setAlphaf(1)
     })
   }
 }

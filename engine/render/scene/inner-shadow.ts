@@ -17,20 +17,20 @@ import { clipEffectOutline, makeEffectOutline } from './effect-outline'
 import { openEffectLayer } from './layers'
 import { applyNodeTransform } from './node-transform'
 
-/** `source` is the child that receives the shadow in the node's place, if any. */
+/** `target` is the node itself, or the child that receives the shadow in its place. */
 export function drawInnerShadow(
   context: PaintContext,
   canvas: Canvas,
   node: SceneNode,
-  source: SceneNode | null,
+  target: SceneNode,
   effect: NodeEffect,
 ): void {
-  const shape = source ?? node
-  const localEffect = source ? { ...effect, offset: toLocalOffset(source, effect.offset) } : effect
+  const isChild = target !== node
+  const localEffect = isChild ? { ...effect, offset: toLocalOffset(target, effect.offset) } : effect
   withSavedCanvas(canvas, () => {
-    if (source) applyNodeTransform(canvas, source)
-    if (shape.type === 'TEXT') drawTextInnerShadow(context, canvas, shape, localEffect)
-    else drawShapeInnerShadow(context, canvas, shape, localEffect)
+    if (isChild) applyNodeTransform(canvas, target)
+    if (target.type === 'TEXT') drawTextInnerShadow(context, canvas, target, localEffect)
+    else drawShapeInnerShadow(context, canvas, target, localEffect)
   })
 }
 

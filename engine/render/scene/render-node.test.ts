@@ -258,6 +258,10 @@ const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
     vector(DIAMOND, { strokes: [stroke(6, { align: 'INSIDE' })] }),
     `<clipPath id="c">${path(DIAMOND)}</clipPath>${path(DIAMOND, outline(12, 'clip-path="url(#c)"'))}`,
   ],
+  'the stroke of a vector with an open subpath is centered': [
+    vector('M20 20H60V60H20ZM80 20V100', { strokes: [stroke(6, { align: 'INSIDE' })] }),
+    path('M20 20H60V60H20ZM80 20V100', outline(6)),
+  ],
   'branches beside a region are stroked and not filled': [
     {
       type: 'VECTOR',
@@ -424,6 +428,23 @@ const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
     box({ fills: [], effects: [shadow({ showShadowBehindNode: false })] }),
     path('M100 40h8v60h-80v-10H100Z', ''),
   ],
+  'unfilled containers cast the shadow of all that they show': [
+    box({
+      type: 'FRAME',
+      fills: [],
+      strokes: [stroke(4, { align: 'INSIDE' })],
+      effects: [shadow()],
+      children: [
+        group([
+          box({ x: 10, y: 10, width: 10, height: 10 }),
+          box({ width: 50, fills: [], strokes: [stroke(4, { visible: false })] }),
+          box({ x: 30, y: 10, width: 10, height: 10, isMask: true }),
+          box({ x: 0, y: 0 }),
+        ]),
+      ],
+    }),
+    `<g transform="translate(8 10)">${path('M22 32H98V88H22Z', 'fill="none" stroke="black" stroke-width="4"')}${path('M30 40h10v10h-10ZM50 40h10v10h-10Z', '')}</g>${path('M22 32H98V88H22Z', outline(4))}${path('M30 40h10v10h-10ZM50 40h10v10h-10Z')}`,
+  ],
   'a rotated, flipped child casts the shadow of its group': [
     group([box(TURNED)], { effects: [shadow()] }),
     `<g transform="translate(8 10)">${rect(TURN)}</g>${rect(`fill="red" ${TURN}`)}`,
@@ -451,7 +472,7 @@ const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
       box({ x: 0, y: 0, width: 60, height: SIZE }),
       box({ fills: [], opacity: 0.5, effects: [effect('BACKGROUND_BLUR', { radius: 8 })] }),
     ],
-    `${blur(4)}<clipPath id="c">${rect()}</clipPath>${path('M0 0H60V120H0Z')}${rect('fill="white"')}<g clip-path="url(#c)">${path('M0 0H60V120H0Z', `fill="red" ${BLURRED}`)}</g>`,
+    `${blur(4)}<clipPath id="c">${rect()}</clipPath>${path('M0 0H60V120H0Z')}<g clip-path="url(#c)" opacity=".5">${rect('fill="white"')}${path('M0 0H60V120H0Z', `fill="red" ${BLURRED}`)}</g>`,
   ],
 }
 

@@ -7,7 +7,8 @@ import { drawFills } from '../paint/fills'
 import { hasBoundVariables } from '../paint/paint-color'
 import type { PaintContext } from '../paint/paint-context'
 import { drawTextStroke } from '../text/draw-text'
-import { delegatesShadows, renderShadows } from './effects'
+import { castsContentShadow } from './effect-geometry'
+import { renderShadows } from './effects'
 import { inkBounds, toRect } from './ink-bounds'
 import type { NodePictureCache, ScenePass } from './scene-pass'
 import { drawStrokes, forEachStroke } from './strokes'
@@ -41,7 +42,7 @@ function isSelfContained(node: SceneNode): boolean {
   const usesOtherData = fills.some(({ type }) => type === 'PATTERN' || type === 'IMAGE')
   return (
     !usesOtherData &&
-    !delegatesShadows(node) &&
+    !castsContentShadow(node) &&
     !hasBoundVariables(node) &&
     node.pluginData.length === 0
   )

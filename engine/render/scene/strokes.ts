@@ -3,6 +3,7 @@ import type { Color } from '../../document/records/color'
 import type { NodeStroke, StrokeAlign } from '../../document/records/paint'
 import { hasVisible } from '../../document/records/paint'
 import type { SceneNode } from '../../document/records/scene-node'
+import type { VectorNetwork } from '../../document/records/vector-network'
 import { withSavedCanvas } from '../library/canvas-state'
 import { deleteAfter } from '../library/deletion'
 import { drawNodeShape } from '../paint/draw-shape'
@@ -17,9 +18,11 @@ import {
   withDash,
 } from '../paint/stroke-paint'
 import { makeDashedCenterLine } from '../paths/center-line'
+import { incidentSegments } from '../paths/network-paths'
 import { clipNodeShape, drawPaths, makeNodeShapePath } from '../paths/node-shape'
 import { getFillGeometry, getStrokeGeometry, getVectorStrokePath } from '../paths/path-cache'
 import { hasSideStrokes, sideStrokeLines } from '../paths/side-strokes'
+import { branchChains } from '../paths/stroke-path'
 
 /** Calls `draw` for each visible stroke, with the stroke paint prepared for it. */
 export function forEachStroke(
@@ -126,17 +129,11 @@ function drawVectorStroke(
     isBareLine || node.strokeGeometry.length === 0 ? getVectorStrokePath(paths, node) : null
   if (line && !line.isEmpty()) {
     // The line is stroked directly: a cached outline is smooth only at the scale it was made for.
-    const draw = () => canvas.drawPath(line, strokePaint)
-    const isClosed = Boolean(node.vectorNetwork?.regions.length)
+    const canAlign = stroke.align !== 'CENTER' && node.vectorNetwork && isClosed(node.vectorNetwork)
+    const align = canAlign ? stroke.align : 'CENTER'
     const makeShape = () => makeNodeShapePath(library, node)
-    drawAlignedStroke(
-      library,
-      canvas,
-      strokePaint,
-      isClosed ? stroke.align : 'CENTER',
-      node,
-      makeShape,
-      draw,
+    drawAlignedStroke(library, canvas, strokePaint, align, node, makeShape, () =>
+      canvas.drawPath(line, strokePaint),
     )
   } else {
     const clips = stroke.align === 'INSIDE' ? getFillGeometry(paths, node) : null
@@ -147,4 +144,10 @@ function drawVectorStroke(
       })
     }
   }
+}
+
+/** Whether the network consists of closed outlines: only they have an inside and an outside. */
+function isClosed(network: VectorNetwork): boolean {
+  const degrees = [...incidentSegments(network.segments).values()].map(({ length }) => length)
+  return branchChains(network).length === 0 && degrees.every((degree) => degree % 2 === 0)
 }
