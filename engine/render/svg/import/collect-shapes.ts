@@ -38,8 +38,15 @@ const ROOT_STYLE = {
 }
 type Style = typeof ROOT_STYLE
 
-/** The content of these elements appears only where a "use" references it. */
-const DEFINITION_ELEMENTS: ReadonlySet<string> = new Set(['defs', 'clipPath', 'mask', 'symbol'])
+/** The content of these elements appears only where something references it. */
+const DEFINITION_ELEMENTS: ReadonlySet<string> = new Set([
+  'defs',
+  'clipPath',
+  'marker',
+  'mask',
+  'pattern',
+  'symbol',
+])
 
 interface Inherited {
   style: Style

@@ -27,7 +27,7 @@ test.each([
   ['', [{ color: BLUE }]],
   ['fill="NONE"', [{ color: BLUE }]],
   ['fill="none" stroke="red"', []],
-  ['fill="lime" style="fill : red ; stroke:"', [{ color: RED }]],
+  ['fill="lime" style="fill : red ! important; stroke:"', [{ color: RED }]],
   ['fill="rgb(255 0 0 / 25%)"', [{ color: RED, opacity: 0.25 }]],
   ['fill="transparent"', [{ color: BLACK, opacity: 0 }]],
   ['fill="url(#missing)"', [{ type: 'SOLID', color: BLACK, opacity: 1 }]],
@@ -47,6 +47,12 @@ test('a stroke is inherited, scaled by the fit, and takes its alpha as opacity',
   expect(parseSvg(text)?.paths[0]?.strokes).toMatchObject([
     { color: RED, opacity: 0x88 / 255, weight: 6, cap: 'SQUARE', join: 'MITER' },
   ])
+})
+
+test('a stroke takes one color of its gradient', () => {
+  const gradient =
+    '<linearGradient id="g"><stop stop-color="red"/><stop offset="1"/></linearGradient>'
+  expect(firstPath(gradient + square('stroke="url(#g)"'))?.strokes).toMatchObject([{ color: RED }])
 })
 
 test('a default linear gradient has the identity transform, and no stop lies before the previous one', () => {
@@ -98,7 +104,12 @@ describe('broken and hostile files give no result', () => {
     ['not XML', 'hello'],
     ['a truncated file', `<svg>${SQUARE}<g>`],
     ['an unknown entity', svg(`${SQUARE}&nope;`)],
-    ['no drawable shape', svg(`<defs>${SQUARE}</defs><circle/><polygon points="1 2 3"/>`)],
+    [
+      'no drawable shape',
+      svg(
+        `<defs>${SQUARE}</defs><pattern>${SQUARE}</pattern><marker>${SQUARE}</marker><circle/><polygon points="1 2 3"/>`,
+      ),
+    ],
     [
       'only invisible shapes',
       svg(`<g opacity="0">${SQUARE}</g>${square('display="none"')}${square('style="opacity:0%"')}`),

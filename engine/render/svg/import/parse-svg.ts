@@ -132,7 +132,7 @@ function fillsOf(
     if (paint) return [paint]
   }
   if (color.toLowerCase() === 'none') return []
-  return [{ type: 'SOLID', ...colorAndOpacity(context, color), visible: true }]
+  return [{ type: 'SOLID', ...colorAndOpacity(readColor(context, color)), visible: true }]
 }
 
 function strokesOf(context: ImportContext, shape: SvgShape, transform: Matrix3): NodeStroke[] {
@@ -140,9 +140,11 @@ function strokesOf(context: ImportContext, shape: SvgShape, transform: Matrix3):
   const [a, c, , b, d] = transform
   // A stroke has one weight, so an uneven scale counts with its geometric mean.
   const scale = Math.sqrt(Math.abs(a * d - b * c))
+  const { gradientId, color } = splitPaint(shape.stroke)
+  const [firstStop] = context.gradients.get(gradientId ?? '')?.stops ?? []
   return [
     {
-      ...colorAndOpacity(context, splitPaint(shape.stroke).color),
+      ...colorAndOpacity(firstStop?.color ?? readColor(context, color)),
       weight: shape.strokeWidth * scale * Math.min(context.fit.scaleX, context.fit.scaleY),
       visible: true,
       align: 'CENTER',
@@ -152,8 +154,11 @@ function strokesOf(context: ImportContext, shape: SvgShape, transform: Matrix3):
   ]
 }
 
+function readColor(context: ImportContext, text: string): Color {
+  return parseColor(text.toLowerCase() === 'currentcolor' ? context.defaultColor : text)
+}
+
 /** Drawing ignores the alpha of a fill's or stroke's color, so it becomes the opacity. */
-function colorAndOpacity(context: ImportContext, paint: string): { color: Color; opacity: number } {
-  const color = parseColor(paint.toLowerCase() === 'currentcolor' ? context.defaultColor : paint)
+function colorAndOpacity(color: Color): { color: Color; opacity: number } {
   return { color: { ...color, a: 1 }, opacity: color.a }
 }
