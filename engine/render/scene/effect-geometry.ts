@@ -7,6 +7,11 @@ export function blurSigma(effect: NodeEffect): number {
   return effect.radius / 2
 }
 
+/** Whether the effect blurs the node itself, and not its backdrop. */
+export function isLayerBlur({ visible, type }: NodeEffect): boolean {
+  return visible && (type === 'LAYER_BLUR' || type === 'FOREGROUND_BLUR')
+}
+
 /** The box, its offset copy and the reach of the blur, as left, top, right, bottom. */
 export function effectLayerBounds(
   { width, height }: Size,

@@ -1,7 +1,6 @@
 import type { Canvas } from 'canvaskit-wasm'
 import { isUpright } from '../../document/geometry/node-transform'
 import type { NodeId } from '../../document/records/node-id'
-import type { NodeEffect } from '../../document/records/paint'
 import type { Point } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
 import { clipsChildren } from '../../document/records/scene-node'
@@ -18,7 +17,7 @@ import { clipNodeBox } from '../paths/node-shape'
 import { renderBooleanOperation } from './boolean-operation'
 import { renderComponentSet, renderSection } from './containers'
 import { isCulled } from './culling'
-import { blurSigma } from './effect-geometry'
+import { blurSigma, isLayerBlur } from './effect-geometry'
 import { hasBackgroundBlur, renderBackgroundBlurs, renderShadows } from './effects'
 import { subtreeInkBounds, toRect } from './ink-bounds'
 import { openEffectLayer } from './layers'
@@ -86,10 +85,6 @@ function isDrawn({ overlay }: ScenePass, node: SceneNode): boolean {
 
 function shownRotation({ overlay: { rotationPreview } }: ScenePass, node: SceneNode): number {
   return rotationPreview?.nodeId === node.id ? rotationPreview.angle : node.rotation
-}
-
-function isLayerBlur({ visible, type }: NodeEffect): boolean {
-  return visible && (type === 'LAYER_BLUR' || type === 'FOREGROUND_BLUR')
 }
 
 /** Opens the layers for the node's opacity, blend mode and blur, in its parent's coordinates. */

@@ -220,6 +220,13 @@ describe('an exported scene looks like the canvas', () => {
     ],
     ['a drop shadow', { ...BOX, effects: [SHADOW] }],
     ['a drop shadow and an inner shadow', { ...BOX, effects: [SHADOW, INNER] }],
+    [
+      'effects that SVG lacks',
+      {
+        ...BOX,
+        effects: [effect('BACKGROUND_BLUR', { radius: 9 }), effect('NOISE', { radius: 9 })],
+      },
+    ],
     ['a blur', { ...BOX, effects: [effect('LAYER_BLUR', { radius: 20 })] }],
     ['a flipped, rotated node', { ...FLAG, rotation: 25, flipX: true }],
     [

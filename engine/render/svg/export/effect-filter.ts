@@ -2,7 +2,7 @@ import { boundsToRect } from '../../../document/geometry/bounds'
 import type { NodeEffect } from '../../../document/records/paint'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { roundTo } from '../../paths/write-path-data'
-import { blurSigma } from '../../scene/effect-geometry'
+import { blurSigma, isLayerBlur } from '../../scene/effect-geometry'
 import { subtreeInkBounds } from '../../scene/ink-bounds'
 import { colorText } from './color-attributes'
 import { define, type ExportContext } from './export-context'
@@ -10,9 +10,13 @@ import { type Attributes, element, type SvgElement } from './svg-element'
 
 const UNTRANSFORMED = { x: 0, y: 0, rotation: 0, flipX: false, flipY: false }
 
-/** The URL of a filter for the node's visible effects, if it has any. Spread is not written. */
+/** The URL of a filter for the node's shadows and blur, if it has any. Spread is not written. */
 export function defineEffectFilter(context: ExportContext, node: SceneNode): string | undefined {
-  const effects = node.effects.filter(({ visible }) => visible)
+  const effects = node.effects.filter(
+    (effect) =>
+      isLayerBlur(effect) ||
+      (effect.visible && (effect.type === 'DROP_SHADOW' || effect.type === 'INNER_SHADOW')),
+  )
   if (effects.length === 0) return undefined
   const attributes = {
     ...filterRegion(context, node),

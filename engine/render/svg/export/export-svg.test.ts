@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { parseXml } from '#xml-parser'
 import type { FillPaint } from '../../../document/records/paint'
+import { pngFile } from '../../testing/png-file'
 import {
   BLUE,
   createScene,
@@ -105,6 +106,15 @@ test('paints that cannot be written are left out, but not the stroke above them'
   expect(svgOf({ ...BOX, fills, strokes: [stroke(2)] })?.match(/<rect.*/g)).toEqual([
     '<rect width="100" height="50" fill="#FF0000" stroke="#0000FF" stroke-width="2"/>',
   ])
+})
+
+test('a cropped photo that was taken on its side is written upright', () => {
+  const { graph, ids } = createScene({
+    ...BOX,
+    fills: [fill(RED, { type: 'IMAGE', imageHash: 'photo', imageScaleMode: 'CROP' })],
+  })
+  graph.images.set('photo', pngFile(6))
+  expect(exportSvg(graph, ids)).toMatch(/<image .* width="1" height="2" /)
 })
 
 test('a style run is written with its own gradient, or without a fill', () => {

@@ -4,6 +4,7 @@ import { bytesToBase64 } from '../../../document/records/base64'
 import type { FillPaint } from '../../../document/records/paint'
 import type { Size } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
+import { pngOrientation } from '../../paint/exif-orientation'
 import { imageToNodeMatrix } from '../../paint/image-fill'
 import { roundTo } from '../../paths/write-path-data'
 import { opacityValue, solidFillAttributes } from './color-attributes'
@@ -70,10 +71,12 @@ function definePattern(context: ExportContext, tile: Attributes, image: Attribut
   )
 }
 
+/** The size at which the image is shown, after its EXIF orientation. */
 function readImageSize(bytes: Uint8Array): Size | null {
   try {
-    const { width, height } = imageSize(bytes)
-    return { width, height }
+    const { width, height, orientation = pngOrientation(bytes) } = imageSize(bytes)
+    const isOnItsSide = orientation >= 5 && orientation <= 8
+    return isOnItsSide ? { width: height, height: width } : { width, height }
   } catch {
     // The bytes are not an image, or one of a format that image-size doesn't know.
     return null

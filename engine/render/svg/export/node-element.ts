@@ -1,5 +1,6 @@
 import type { BlendMode } from '../../../document/records/paint'
 import type { NodePlacement, SceneNode } from '../../../document/records/scene-node'
+import { clipsChildren } from '../../../document/records/scene-node'
 import { isNormalBlendMode } from '../../paint/blend-mode'
 import { roundTo } from '../../paths/write-path-data'
 import { opacityValue } from './color-attributes'
@@ -27,7 +28,7 @@ export function nodeElement(context: ExportContext, node: SceneNode): SvgElement
 }
 
 function defineClipPath(context: ExportContext, node: SceneNode): string | null {
-  if (!node.clipsContent || node.childIds.length === 0) return null
+  if (!clipsChildren(node) || node.childIds.length === 0) return null
   return define(context, 'clip', (id) => element('clipPath', { id }, [boxElement(node)]))
 }
 
