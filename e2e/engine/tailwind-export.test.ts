@@ -58,7 +58,13 @@ const layers: Layer[] = [
       counterAxisSpacing: n,
       primaryAxisAlign: 'MAX',
     },
-    { layoutMode: 'VERTICAL', layoutWrap: 'WRAP', itemSpacing: n, counterAxisSpacing: 8 },
+    {
+      layoutMode: 'VERTICAL',
+      layoutWrap: 'WRAP',
+      itemSpacing: n,
+      counterAxisSpacing: 8,
+      counterAxisAlignContent: 'SPACE_BETWEEN',
+    },
     { type: 'ELLIPSE', width: n, height: 10 },
     {
       ...paddings(n, 4, n, 4),
@@ -67,7 +73,13 @@ const layers: Layer[] = [
       gridRowGap: 4,
       clipsContent: true,
     },
-    { type: 'TEXT', fontSize: n, fills, textAlignHorizontal: 'JUSTIFIED' },
+    {
+      type: 'TEXT',
+      fontSize: n,
+      fills,
+      textAlignHorizontal: 'JUSTIFIED',
+      effects: [effect('DROP_SHADOW', n)],
+    },
   ]),
   ...families.map(
     (fontFamily, index): Layer => ({ type: 'TEXT', fontFamily, fontWeight: 250 + 50 * index }),

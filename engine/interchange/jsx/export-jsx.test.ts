@@ -85,10 +85,12 @@ const cases: { title: string; layer: Layer; engine: string; tailwind: string }[]
       textDecoration: 'UNDERLINE',
       textCase: 'UPPER',
       textTruncation: 'ENDING',
+      strokes: [stroke(1)],
+      effects: [effect('DROP_SHADOW', 6, { spread: 3 }), effect('INNER_SHADOW', 6)],
     },
     engine:
-      '<Text w={100} size={32} font="Source Sans 3" weight="bold" dir="rtl" textAlign="justified" lineHeight={40} letterSpacing={-1} textDecoration="underline" textCase="upper" truncate color="#FFFFFF">שלום</Text>',
-    tailwind: `<p className="[direction:rtl] w-25 h-25 text-[32px] font-bold text-justify text-white font-['Source_Sans_3']">שלום</p>`,
+      '<Text w={100} stroke="#0033FF" shadow="-1 2 6 #00000040" shadow="-1 2 6 #00000040" size={32} font="Source Sans 3" weight="bold" dir="rtl" textAlign="justified" lineHeight={40} letterSpacing={-1} textDecoration="underline" textCase="upper" truncate color="#FFFFFF">שלום</Text>',
+    tailwind: `<p className="[direction:rtl] w-25 h-25 text-[32px] font-bold text-justify text-white text-shadow-[-1px_2px_6px_rgba(0,0,0,0.25)] font-['Source_Sans_3']">שלום</p>`,
   },
   {
     title: 'a star',
@@ -138,7 +140,7 @@ const cases: { title: string; layer: Layer; engine: string; tailwind: string }[]
     a
     b
   </p>
-  <div className="[direction:rtl] flex pt-2 px-0 pb-1 flex-wrap gap-y-1 w-25 h-25" />
+  <div className="[direction:rtl] flex pt-2 px-0 pb-1 flex-wrap content-start gap-y-1 w-25 h-25" />
 </div>`,
   },
   {

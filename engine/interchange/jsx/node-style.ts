@@ -49,7 +49,7 @@ export function nodeStyleObject(node: SceneNode, graph: NodeLookup): Record<stri
   const styles = [
     layoutCss(node, layoutFlags(node, graph)),
     visualCss(node),
-    ...node.effects.filter(({ visible }) => visible).map(effectCss),
+    ...node.effects.filter(({ visible }) => visible).map((effect) => effectCss(node, effect)),
     node.type === 'TEXT' ? textStyleEntries(node) : {},
   ]
   return Object.fromEntries(styles.flatMap(presentEntries))
@@ -91,7 +91,15 @@ function flexContainerCss(node: SceneNode): StyleRecord {
       : { gap }),
     justifyContent: JustifyContentValues[node.primaryAxisAlign],
     alignItems: AlignItemsValues[node.counterAxisAlign],
+    alignContent: wraps && node.counterAxisSizing !== 'HUG' ? alignContentValue(node) : undefined,
   }
+}
+
+/** Where the lines of a wrapping frame lie. The CSS default would spread them over the frame. */
+function alignContentValue({ counterAxisAlign, counterAxisAlignContent }: SceneNode): string {
+  if (counterAxisAlignContent === 'SPACE_BETWEEN') return 'space-between'
+  const isAligned = counterAxisAlign === 'CENTER' || counterAxisAlign === 'MAX'
+  return (isAligned && AlignItemsValues[counterAxisAlign]) || 'flex-start'
 }
 
 function flexSizingStyle(node: SceneNode): StyleRecord {
@@ -107,10 +115,12 @@ function paddingStyle(node: SceneNode): StyleRecord {
 }
 
 function visualCss(node: SceneNode): StyleRecord {
-  const stroke = singleVisibleStroke(node.strokes)
+  const isText = node.type === 'TEXT'
+  // A border would frame the text's box.
+  const stroke = isText ? undefined : singleVisibleStroke(node.strokes)
   const isFullyRounded = !node.independentCorners && node.cornerRadius >= FULL_RADIUS
   return {
-    backgroundColor: node.type === 'TEXT' ? undefined : singleSolidFillColor(node.fills),
+    backgroundColor: isText ? undefined : singleSolidFillColor(node.fills),
     ...(stroke && {
       borderWidth: pxText(stroke.weight),
       borderColor: stroke.color,
@@ -124,12 +134,20 @@ function visualCss(node: SceneNode): StyleRecord {
   }
 }
 
-function effectCss(effect: NodeEffect): StyleRecord {
+function effectCss({ type }: SceneNode, effect: NodeEffect): StyleRecord {
+  if (type === 'TEXT' && isShadow(effect)) return textShadowCss(effect)
   if (isShadow(effect)) return { boxShadow: boxShadowValue(effect) }
   // CSS takes the standard deviation, which is half the radius.
   const blur = `blur(${pxText(effect.radius / 2)})`
   if (effect.type === 'BACKGROUND_BLUR') return { backdropFilter: blur }
   return effect.type === 'LAYER_BLUR' || effect.type === 'FOREGROUND_BLUR' ? { filter: blur } : {}
+}
+
+/** CSS has no inner shadow and no spread for text. */
+function textShadowCss(effect: NodeEffect): StyleRecord {
+  return effect.type === 'DROP_SHADOW'
+    ? { textShadow: boxShadowValue({ ...effect, spread: 0 }) }
+    : {}
 }
 
 function boxShadowValue({ type, offset, radius, spread, color }: NodeEffect): string {
