@@ -1,5 +1,6 @@
 import { parentOf } from '../../../document/geometry/node-transform'
 import type { DescendantGeometry } from '../../../document/geometry/resize-geometry'
+import { withInvalidatedFields } from '../../../document/graph/update-node'
 import type { NodeId } from '../../../document/records/node-id'
 import { keysOf, pickKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { Size } from '../../../document/records/point'
@@ -96,13 +97,16 @@ export function resizeFrameToPreset(
   } as const
   const before = pickKeys(frame, keysOf(after))
   if (valuesEqual(before, after)) return
+  const overwritten = pickKeys(frame, keysOf(withInvalidatedFields(frame, after)))
 
   const descendants = snapshotDescendantGeometry(graph, id) ?? new Map<NodeId, DescendantGeometry>()
   context.undo.execute({
     label: 'Resize frame to preset',
     forward: () => applySizing(context, id, before, after, descendants),
     inverse: () =>
-      applyChanges(context, new Map<NodeId, NodeChanges>([[id, before], ...descendants]), [id]),
+      applyChanges(context, new Map<NodeId, NodeChanges>([[id, overwritten], ...descendants]), [
+        id,
+      ]),
   })
   context.requestRender()
 }

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { geometryPath } from '../../../document/testing/graph-fixture'
 import { documentState, editorFixture } from '../../testing/editor-fixture'
 
 test('a new shape has the look of its type; undo deselects it and exits it if it was entered', () => {
@@ -108,7 +109,7 @@ describe('frame presets', () => {
 
   test('a preset refits the texts that it stretches, and undo restores them', () => {
     const { editor, graph, add } = editorFixture()
-    const frame = add('FRAME')
+    const frame = add('FRAME', { strokeGeometry: [geometryPath(['moveTo', 3, 4])] })
     const [text, line] = (['HEIGHT', 'WIDTH_AND_HEIGHT'] as const).map((textAutoResize) =>
       add(
         'TEXT',
