@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { chooseFolder, chooseSaveFile } from './file-dialogs'
 
 let folder: string
@@ -15,8 +15,8 @@ afterEach(() => {
   rmSync(folder, { recursive: true })
 })
 
-function installDialog(script: string): void {
-  writeFileSync(join(folder, 'programs', 'zenity'), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+function installDialog(script: string, name = 'zenity'): void {
+  writeFileSync(join(folder, 'programs', name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
 }
 
 test.runIf(process.platform === 'linux')('returns the chosen path, or null on cancel', async () => {
@@ -42,6 +42,19 @@ test.runIf(process.platform === 'linux').each([
   const settings = { downloads: folder, interactive: true }
   expect(await chooseSaveFile('Save', '/home/a.png', settings)).toBe(join(folder, expected))
 })
+
+test.runIf(process.platform === 'linux')(
+  "a failed dialog on Windows doesn't count as canceled",
+  async () => {
+    vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }))
+    onTestFinished(() => void vi.unstubAllGlobals())
+    const choose = () => chooseFolder('Save', { downloads: folder, interactive: true })
+    installDialog('exit 1', 'powershell')
+    expect(await choose()).toBe(folder)
+    installDialog('exit 0', 'powershell')
+    expect(await choose()).toBeNull()
+  },
+)
 
 test('without a dialog, files go to Downloads under a unique name', async () => {
   const settings = { downloads: join(folder, 'downloads'), interactive: true }

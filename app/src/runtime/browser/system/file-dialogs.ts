@@ -17,6 +17,9 @@ export interface DialogSettings {
   readonly windowProcess?: number | undefined
 }
 
+/** The exit code of the PowerShell script, which exits with 0 if the user cancels. */
+const DIALOG_FAILED = 1
+
 /** The chosen folder, or null if the user canceled. */
 export async function chooseFolder(
   title: string,
@@ -54,8 +57,9 @@ async function askUser(dialogs: Dialog[]): Promise<string | null | undefined> {
   return undefined
 }
 
-/** Distinguishes a missing display from a canceled dialog; both exit with an error code. */
+/** Distinguishes a failed dialog from a canceled one. On Linux both exit with an error code. */
 function cannotShow({ code, errors }: ProgramResult): boolean {
+  if (process.platform === 'win32') return code === DIALOG_FAILED
   return code !== 0 && /cannot open display|could not connect to display/i.test(errors)
 }
 
@@ -134,7 +138,9 @@ function powerShell(
       }'
     $window = (Get-Process -Id $env:ORVANTA_WINDOW_PROCESS).MainWindowHandle
     $owner = New-Object OwnerWindow -Property @{ Handle = $window }`
-  const args = ['-NoProfile', '-STA', '-Command', `${setUp}\n${script}`]
+  // PowerShell continues after most errors. A dialog without its owner is better than none.
+  const show = `try { ${script} } catch { exit ${DIALOG_FAILED} }\nexit 0`
+  const args = ['-NoProfile', '-STA', '-Command', `${setUp}\n${show}`]
   const environment = { ...values, ORVANTA_WINDOW_PROCESS: String(windowProcess) }
   return { command: 'powershell', args, options: { environment } }
 }
