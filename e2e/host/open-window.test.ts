@@ -33,8 +33,15 @@ test.runIf(process.platform === 'linux')(
     })
     onTestFinished(close)
     const session = await application.page.context().newCDPSession(application.page)
-    const { bounds } = await session.send('Browser.getWindowForTarget')
+    const { bounds, windowId } = await session.send('Browser.getWindowForTarget')
     expect(bounds).toEqual({ left: 0, top: 0, width: 1280, height: 672, windowState: 'maximized' })
+
+    // The restored window grows to its minimum size, but not over the screen's edge.
+    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+    // The test driver's fixed viewport prevents this event, and hides the taskbar.
+    await application.page.evaluate(() => dispatchEvent(new Event('resize')))
+    const restored = async () => (await session.send('Browser.getWindowForTarget')).bounds
+    await expect.poll(restored).toMatchObject({ top: 20, height: 700, windowState: 'normal' })
   },
 )
 

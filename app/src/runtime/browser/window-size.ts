@@ -39,14 +39,19 @@ export async function enforceMinimumSize(
   { minWidth, minHeight }: WindowSettings,
 ): Promise<void> {
   const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId })
-  const { windowState, width = 0, height = 0 } = bounds
+  const { windowState, left = 0, top = 0, width = 0, height = 0 } = bounds
   if (windowState !== 'normal' || (width >= minWidth && height >= minHeight)) return
   const area = await readWorkArea(page)
-  const enlarged = {
+  const size = {
     width: Math.max(width, Math.min(minWidth, area.width)),
     height: Math.max(height, Math.min(minHeight, area.height)),
   }
-  await browser.send('Browser.setWindowBounds', { windowId, bounds: enlarged })
+  // Growing must not push the lower right behind the taskbar.
+  const position = {
+    left: Math.min(left, area.left + area.width - size.width),
+    top: Math.min(top, area.top + area.height - size.height),
+  }
+  await browser.send('Browser.setWindowBounds', { windowId, bounds: { ...position, ...size } })
 }
 
 /** The window's screen without taskbars, in the units of the window's bounds. */
