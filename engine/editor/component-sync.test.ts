@@ -381,6 +381,7 @@ test.each(['the instance', 'the component around it'])(
     const button = find(cards[0]!, 'Small')
     editor.updateNodeWithUndo(find(button, 'label').id, { text: 'Buy' })
     editor.createShape('STAR', 0, 0, 9, 9, button.id, 'new')
+    editor.createShape('LINE', 0, 0, 9, 9, button.childIds[0]!)
     await syncDone()
     const before = documentState(graph)
     const switched = place === 'the instance' ? button : find(card, 'Small')
@@ -388,7 +389,7 @@ test.each(['the instance', 'the component around it'])(
     await syncDone()
     expect([button.width, find(button, 'label').text]).toEqual([160, 'Buy'])
     expect(graph.getChildren(button.id).map(({ type }) => type)).toEqual([
-      ...['FRAME', 'ELLIPSE', 'INSTANCE', 'STAR'],
+      ...['FRAME', 'LINE', 'ELLIPSE', 'INSTANCE', 'STAR'],
     ])
     const after = documentState(graph)
     editor.undoAction()
@@ -425,6 +426,38 @@ test("a nested instance of another variant follows the outer component's edits o
   for (let step = 0; step < 3; step++) editor.undoAction()
   await syncDone()
   expect(documentState(graph)).toEqual(withLayoutTolerance(before))
+})
+
+test('redo brings a copy back under its id, also where a layer that moved away has it', async () => {
+  const { editor, graph, page, card, cards } = cardFixture()
+  const [button, copy] = [card, cards[0]!].map(
+    (root) => graph.flattenTree(root.id).find(({ node }) => node.name === 'Small')!.node,
+  )
+  const star = editor.createShape('STAR', 0, 0, 9, 9, button!.childIds[0])
+  await syncDone()
+  editor.reorderChildWithUndo(copy!.id, page.id, 0)
+  editor.reorderChildWithUndo(star, card.id, 0)
+  await syncDone()
+  const after = documentState(graph)
+  editor.undoAction()
+  await syncDone()
+  editor.redoAction()
+  await syncDone()
+  expect(documentState(graph)).toEqual(withLayoutTolerance(after))
+})
+
+test('a moved layer stays where it is when the component loses its new parent', async () => {
+  const { editor, graph, card, cards } = cardFixture()
+  const [, row, pin] = graph.getChildren(cards[0]!.id)
+  graph.reorderChild(pin!.id, row!.id, 0)
+  await syncDone()
+  graph.deleteNode(card.childIds[1]!)
+  await syncDone()
+  const { x } = pin!
+  editor.updateNode(card.childIds.at(-1)!, { opacity: 0.5 })
+  await syncDone()
+  expect(pin).toMatchObject({ x, opacity: 0.5 })
+  expect(graph.getChildren(cards[0]!.id).map(({ name }) => name)).toEqual(['background', 'pin'])
 })
 
 test('a layer moved to another instance returns on undo, and a grouped one goes with its original', async () => {

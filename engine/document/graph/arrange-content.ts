@@ -7,7 +7,7 @@ import type { GraphCore } from './graph-core'
 import { contentFieldsOf } from './inherited-fields'
 import { copiesByOriginal, isCopyOf, originalIdOf, ownerOf } from './instance-links'
 import { instanceCopyFields } from './instances'
-import { ownFieldKey, removalKeyOf, setOverrides } from './own-edits'
+import { ownFieldKey, recordFieldEdits, removalKeyOf, setOverrides } from './own-edits'
 import { childrenOf, closestNode, descendantsOf, subtreeNodes } from './traversal'
 import { reorderChild, reparentNode } from './tree-edits'
 
@@ -81,8 +81,8 @@ function pairOf(sync: ContentSync, original: SceneNode, parent: SceneNode): Copy
   if (Object.hasOwn(instance.overrides, removalKeyOf(original.id))) return undefined
   const fields: Partial<SceneNode> & Pick<SceneNode, 'type'> = instanceCopyFields(original)
   // The id is derived, because redo creates the copy again and later undo entries refer to its id.
-  const id = `${instance.id}/${original.id}`
-  if (!graph.getNode(id)) fields.id = id
+  fields.id = `${instance.id}/${original.id}`
+  while (graph.getNode(fields.id)) fields.id = `${instance.id}/${fields.id}`
   const copy = graph.createNode(fields.type, parent.id, fields)
   markChildrenChanged(sync, parent)
   takeEditsOfOrphan(sync, copy)
@@ -173,8 +173,8 @@ function setChildOrder(sync: ContentSync, parent: SceneNode, order: NodeId[]): v
 }
 
 /**
- * The copies in their originals' order. A layer that the user added stays above the copy that it
- * was above, or at the top.
+ * The copies in their originals' order. A layer that the user added, or an orphan that may hold one,
+ * stays above the copy that it was above, or at the top.
  */
 function mergeAddedChildren(
   { orphans }: ContentSync,
@@ -188,18 +188,22 @@ function mergeAddedChildren(
   const top = childIds.indexOf(copyIds.at(-1) ?? '')
   const addedAbove = new Map<NodeId | undefined, NodeId[]>()
   let below: NodeId | undefined
-  for (const id of childIds.slice(0, Math.max(0, top))) {
-    if (placed.has(id)) below = id
-    // The copy that replaces an orphan is likely at the same position in the stack.
-    else if (isOrphan(id)) below = placedIds[copyIds.indexOf(id)] ?? placedIds.at(-1)
-    else addedAbove.set(below, [...(addedAbove.get(below) ?? []), id])
+  for (const id of childIds.slice(0, top + 1)) {
+    if (placed.has(id)) {
+      below = id
+      continue
+    }
+    if (isOrphan(id)) {
+      // The copy that replaces an orphan is likely at the same position in the stack.
+      const replacement = placedIds[copyIds.indexOf(id)] ?? placedIds.at(-1)
+      if (replacement && !oldIds.has(replacement)) below = replacement
+    }
+    addedAbove.set(below, [...(addedAbove.get(below) ?? []), id])
   }
-  const isAdded = (id: NodeId) => !placed.has(id) && !isOrphan(id)
   return [
-    ...childIds.filter(isOrphan),
     ...(addedAbove.get(undefined) ?? []),
     ...placedIds.flatMap((id) => [id, ...(addedAbove.get(id) ?? [])]),
-    ...childIds.slice(top + 1).filter(isAdded),
+    ...childIds.slice(top + 1).filter((id) => !placed.has(id)),
   ]
 }
 
@@ -272,4 +276,5 @@ function moveOut(sync: ContentSync, node: SceneNode, orphan: SceneNode): void {
   keepPlacement(sync, node, parent)
   reparentNode(graph, node.id, parent.id)
   reorderChild(graph, node.id, parent.id, parent.childIds.indexOf(orphan.id) + 1)
+  recordFieldEdits(graph, node, new Set(['x', 'y']))
 }

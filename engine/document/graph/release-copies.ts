@@ -40,8 +40,12 @@ export function releaseFromInstance(
   formerOverrides: InstanceOverrides,
 ): void {
   if (node.type === 'INSTANCE') {
-    if (!followsComponent(graph, node)) followMainComponent(graph, node, formerOverrides)
-    return
+    if (followsComponent(graph, node)) return
+    const component = mainComponentOf(graph, node)
+    if (component) {
+      followMainComponent(graph, node, component, formerOverrides)
+      return
+    }
   }
   if (node.componentId) linkTo(graph, node, null)
   releaseContent(graph, node, formerOverrides)
@@ -62,10 +66,9 @@ export function releaseContent(
 function followMainComponent(
   graph: GraphCore,
   instance: SceneNode,
+  component: SceneNode,
   formerOverrides: InstanceOverrides,
 ): void {
-  const component = mainComponentOf(graph, instance)
-  if (!component) return
   const swapped: InstanceOverrides = {}
 
   /** The node of the component that the copy stands for, through the instances in between. */

@@ -48,7 +48,8 @@ export function editInstanceWithUndo(
 function applyDifference(graph: SceneGraph, from: SubtreeSnapshot, to: SubtreeSnapshot): void {
   for (const id of from.keys()) if (!to.has(id)) graph.deleteNode(id)
   for (const record of to.values()) {
-    const previous = from.get(record.id)
+    // A layer that survives may have been deleted with the parent that it was moved out of.
+    const previous = graph.getNode(record.id) && from.get(record.id)
     if (previous) updateChangedFields(graph, previous, record)
     else if (record.parentId && graph.getNode(record.parentId))
       graph.createNode(record.type, record.parentId, copyNode(record))
