@@ -150,6 +150,20 @@ test('unsent remarks and arrows stay with their image', async () => {
   })
 })
 
+test('a revision is not sent before its project has loaded', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'delivered', imageCount: 1 }).project
+  const path = `/agent?project_id=${id}`
+  const { controller, operations, until } = openWorkspace(path)
+  const { runtime } = await until((current) => current.runtime.project)
+  operations.beginVariantRevision(runtime.project!.variants![0]!)
+  operations.editComposerText('标题大一点')
+  controller.stop()
+  const reloaded = openWorkspace(path)
+  await reloaded.operations.sendComposer()
+  expect(reloaded.state().composerText).toBe('标题大一点')
+})
+
 test.each([
   { used: 1, error: undefined },
   { used: 2, error: '已达到最大修改轮数（2轮），请新建委托继续。' },

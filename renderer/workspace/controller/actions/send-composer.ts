@@ -1,7 +1,7 @@
 import type { AnnotationSubmission } from '../../annotations/image-annotation'
 import { isImageAsset } from '../../composer/attachments/attachment-kinds'
 import { isRequestPending } from '../selectors/activity'
-import { isRetired, selectedDesigner } from '../selectors/project'
+import { isProjectLoading, isRetired, selectedDesigner } from '../selectors/project'
 import { NEW_BRIEF, type Workspace } from '../state/workspace'
 import { cancelAutomaticSend } from '../updates/cancel-automatic-send'
 import {
@@ -23,7 +23,8 @@ export async function sendComposer(
   submission?: AnnotationSubmission,
 ): Promise<void> {
   const state = workspace.store.getState()
-  if (isRetired(state)) return
+  // A project that is still loading can take neither a message nor a revision.
+  if (isRetired(state) || isProjectLoading(state)) return
   if (state.revision) return sendRevision(workspace, state.revision, submission)
   const text = state.composerText.trim()
   if (submission || !text) return
@@ -52,8 +53,8 @@ export async function sendComposer(
 async function sendBrief(workspace: Workspace, text: string): Promise<void> {
   const state = workspace.store.getState()
   const assets = state.composerAssets
-  // A project that is still loading cannot take a message, and only one brief may be pending.
-  if (state.projectId !== NEW_BRIEF || isRequestPending(state, 'submitBrief')) return
+  // Only one brief may be pending.
+  if (isRequestPending(state, 'submitBrief')) return
 
   clearErrorMessages(workspace, NEW_BRIEF)
   if (selectedDesigner(state)?.requires_image_asset && !assets.some(isImageAsset)) {
