@@ -40,9 +40,10 @@ export class SignInWindow {
     const { browserContextId } = await this.#browser.send('Target.createBrowserContext', {})
     this.#close()
     this.#current = { browserContextId, url }
-    // The page starts blank: `claim` navigates once it is watching the page.
+    // The page starts empty: `claim` navigates once it is watching the page. With "about:blank" the
+    // browser would put the focus into its address bar, and keep it there.
     await this.#browser.send('Target.createTarget', {
-      url: 'about:blank',
+      url: 'data:,',
       browserContextId,
       newWindow: true,
       ...WINDOW_SIZE,
