@@ -7,6 +7,7 @@ import {
   countDifferentPixels,
   createRasterRenderer,
   createScene,
+  effect,
   fill,
   framePixels,
   RED,
@@ -78,13 +79,14 @@ test('a frame replays the scene picture unless something that it shows has chang
   ])
 })
 
-test('direct drawing culls what lies beyond the viewport, but enters groups', () => {
+test('direct drawing culls what paints nothing in the viewport, but enters groups', () => {
   const farGroup = { type: 'GROUP' as const, x: 1000, children: [square(-1000), square(0)] }
+  const shadowed = { ...square(-11), effects: [effect('DROP_SHADOW', { offset: { x: 1, y: 0 } })] }
   const { state, draw } = viewOf(
-    createScene(square(-10), square(-11), { ...square(-11), rotation: 45 }, farGroup),
+    createScene(square(-10), square(-11), { ...square(-11), rotation: 45 }, shadowed, farGroup),
   )
   state.dropTargetId = 'none'
-  expect(draw()).toMatchObject({ nodeCount: 6, culledCount: 2 })
+  expect(draw()).toMatchObject({ nodeCount: 7, culledCount: 2 })
 })
 
 test('the overlays layer is transparent, and the others are opaque', () => {
