@@ -2,6 +2,7 @@ import { clamp } from '../../../document/records/clamp'
 import type { Color } from '../../../document/records/color'
 import type { NodeId } from '../../../document/records/node-id'
 import type { EditorCommandContext } from '../../command-context'
+import { populateInstancesOf } from './populate-page'
 import { switchPage } from './switch-page'
 
 function startPageSwitch(context: EditorCommandContext, pageId: NodeId): void {
@@ -23,6 +24,7 @@ export function deletePage(context: EditorCommandContext, pageId: NodeId): void 
   const index = pages.findIndex((page) => page.id === pageId)
   const neighbor = pages[index + 1] ?? pages[index - 1]
   if (index < 0 || !neighbor) return
+  populateInstancesOf(context, [pageId])
   context.graph.deleteNode(pageId)
   if (context.state.currentPageId === pageId) startPageSwitch(context, neighbor.id)
   // This must follow the switch, which saves the viewport of the page that it leaves.

@@ -43,3 +43,22 @@ test('a reset during the switch cancels the population', async () => {
   await switching
   expect([editor.state.loading, lazy.childIds.length]).toEqual([false, 0])
 })
+
+test.each(['the component', 'its page'])(
+  'deleting %s first fills its instances on pages that were not opened',
+  async (deleted) => {
+    const { editor, graph, pageId, lazy } = lazyEditor()
+    const component = findNode(graph, 'n1')
+    if (deleted === 'its page') editor.deletePage(component.parentId!)
+    else {
+      editor.select([component.id])
+      editor.deleteSelected()
+    }
+    expect(graph.getNode(component.id)).toBeUndefined()
+    await editor.switchPage(pageId)
+    const names = () => graph.getChildren(lazy.id).map(({ name }) => name)
+    expect(names()).toEqual(['n2'])
+    editor.undoAction()
+    expect(names()).toEqual(['n2'])
+  },
+)

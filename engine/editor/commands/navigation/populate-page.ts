@@ -1,3 +1,4 @@
+import { subtreeNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import {
   getFigPopulationWorker,
@@ -37,6 +38,19 @@ export async function populatePage(
   } finally {
     if (switchToken === pages.switchToken) setLoading(context, false)
   }
+}
+
+/**
+ * Call before deleting nodes: the instances on pages that are not populated yet need the components
+ * among them.
+ */
+export function populateInstancesOf(context: EditorCommandContext, ids: readonly NodeId[]): void {
+  const { graph, derivedChanges } = context
+  const lazyImport = getLazyFigImportContext(graph)
+  if (!lazyImport || !subtreeNodes(graph, ids).some(({ type }) => type === 'COMPONENT')) return
+  lazyImport.populateAll()
+  // Undoing the deletion keeps the pages as they are.
+  derivedChanges.discard()
 }
 
 export function releasePopulationClient({ graph, pages }: EditorCommandContext): void {

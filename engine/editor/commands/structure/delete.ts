@@ -9,6 +9,7 @@ import type { NodeId } from '../../../document/records/node-id'
 import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
 import { validateEnteredContainer } from '../navigation/entered-container'
+import { populateInstancesOf } from '../navigation/populate-page'
 import { clearSelection, select } from '../navigation/selection'
 
 /** What it takes to bring a deleted node back. */
@@ -59,6 +60,10 @@ export function deleteNodes(
   const selection = [...context.state.selectedIds]
   const entries = recordDeletedEntries(context.graph, nodes)
   if (entries.length === 0) return
+  populateInstancesOf(
+    context,
+    entries.map(({ id }) => id),
+  )
   const parentIds = new Set(entries.map((entry) => entry.parentId))
 
   function layOutParents(): void {

@@ -17,6 +17,7 @@ import {
   importFigVariables,
 } from './import-variables'
 import { setLazyFigImportContext } from './lazy-context'
+import { populateLazyFigPages } from './populate-lazy-pages'
 
 export interface FigParseOptions {
   /** The pages whose instances are filled: "first-page", "none", or all for any other value. */
@@ -75,7 +76,11 @@ function populateInstances(run: FigImport, { populate }: FigParseOptions): void 
     .map(({ id }) => id)
   const populatedRootIds = new Set([...firstPageIds, ...pagesHoldingComponents(graph)])
   resolveFigInstances(graph, changeMap, guidToNodeId, blobs, [...populatedRootIds])
-  setLazyFigImportContext(graph, { changeMap, guidToNodeId, blobs, populatedRootIds })
+  const populateAll = () => {
+    const pageIds = graph.getPages().map(({ id }) => id)
+    populateLazyFigPages(graph, pageIds)
+  }
+  setLazyFigImportContext(graph, { changeMap, guidToNodeId, blobs, populatedRootIds, populateAll })
 }
 
 /**

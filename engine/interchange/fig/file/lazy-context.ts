@@ -12,6 +12,8 @@ export interface LazyFigImportContext {
   guidToNodeId: ReadonlyMap<GuidText, NodeId>
   blobs: Blobs
   populatedRootIds: Set<NodeId>
+  /** Fills the pages that are not populated yet, on the main thread. */
+  populateAll(): void
 }
 
 /** Fills a page of the graph in a worker. */
