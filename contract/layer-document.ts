@@ -19,7 +19,6 @@ const LayerSizeSchema = openObject({ width: v.number(), height: v.number() })
 export type LayerSize = v.InferOutput<typeof LayerSizeSchema>
 
 const LayerBoxSchema = openObject({ x: v.number(), y: v.number(), ...LayerSizeSchema.entries })
-export type LayerBox = v.InferOutput<typeof LayerBoxSchema>
 
 const LayerTextFontSchema = openObject({
   family_id: maybeString,

@@ -26,8 +26,8 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
 
   /** Whether the user made the change, and not the layout, a sync or an import. */
   function isEdit(): boolean {
-    const isQuiet = graph.isApplyingLayout || graph.sourceMetadataPreservationDepth > 0
-    return !isQuiet && !componentSync.isRunning
+    const isDerived = graph.isApplyingLayout || graph.sourceMetadataPreservationDepth > 0
+    return !isDerived && !componentSync.isRunning
   }
 
   /** Undo restores the record of moves and deletions, which it could only guess from the result. */

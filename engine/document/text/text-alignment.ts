@@ -4,7 +4,7 @@ import { resolveTextDirection } from './text-direction'
 
 type AlignedText = Pick<SceneNode, 'text' | 'textDirection' | 'textAlignHorizontal'>
 
-const MIRRORED: Record<TextAlignHorizontal, TextAlignHorizontal> = {
+const OPPOSITE_SIDE: Record<TextAlignHorizontal, TextAlignHorizontal> = {
   LEFT: 'RIGHT',
   RIGHT: 'LEFT',
   CENTER: 'CENTER',
@@ -19,7 +19,7 @@ export function alignedSide(
   node: AlignedText,
   alignment: TextAlignHorizontal = node.textAlignHorizontal,
 ): TextAlignHorizontal {
-  return resolveTextDirection(node) === 'RTL' ? MIRRORED[alignment] : alignment
+  return resolveTextDirection(node) === 'RTL' ? OPPOSITE_SIDE[alignment] : alignment
 }
 
 /** The share of a line's free width that lies to its left. */

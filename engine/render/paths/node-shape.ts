@@ -17,7 +17,7 @@ export function makePolygonPath(library: GraphicsLibrary, node: SceneNode): Path
 }
 
 /** The pie, ring or ring segment of an ellipse; null without `arcData`. */
-export function makeArcPath(library: GraphicsLibrary, node: SceneNode): Path | null {
+function makeArcPath(library: GraphicsLibrary, node: SceneNode): Path | null {
   if (!node.arcData) return null
   const { startingAngle, endingAngle, innerRadius } = node.arcData
   const start = toDegrees(startingAngle)

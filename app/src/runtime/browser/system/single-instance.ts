@@ -11,7 +11,7 @@ const RESPONSE_TIMEOUT_MS = 5000
 const MAX_MESSAGE_LENGTH = 2 ** 20
 const GUARD_RETRY_MS = 10
 const GUARD_TIMEOUT_MS = 3000
-const REMOVE = { recursive: true, force: true }
+const REMOVE_FOLDER = { recursive: true, force: true }
 
 /** "rejected" means that the first instance is exiting. */
 type ForwardResult = 'accepted' | 'rejected' | 'no-listener'
@@ -67,13 +67,13 @@ async function exclusively<Result>(path: string, action: () => Promise<Result>):
   const guard = `${path}.guard`
   while (!createFolder(guard)) {
     // The action takes milliseconds, so the launch that created an older folder was killed.
-    if (folderAge(guard) > GUARD_TIMEOUT_MS) rmSync(guard, REMOVE)
+    if (folderAge(guard) > GUARD_TIMEOUT_MS) rmSync(guard, REMOVE_FOLDER)
     else await delay(GUARD_RETRY_MS)
   }
   try {
     return await action()
   } finally {
-    rmSync(guard, REMOVE)
+    rmSync(guard, REMOVE_FOLDER)
   }
 }
 
