@@ -98,8 +98,8 @@ function flexContainerCss(node: SceneNode): StyleRecord {
 /** Where the lines of a wrapping frame lie. The CSS default would spread them over the frame. */
 function alignContentValue({ counterAxisAlign, counterAxisAlignContent }: SceneNode): string {
   if (counterAxisAlignContent === 'SPACE_BETWEEN') return 'space-between'
-  const isAligned = counterAxisAlign === 'CENTER' || counterAxisAlign === 'MAX'
-  return (isAligned && AlignItemsValues[counterAxisAlign]) || 'flex-start'
+  if (counterAxisAlign === 'STRETCH') return 'flex-start'
+  return AlignItemsValues[counterAxisAlign] ?? 'flex-start'
 }
 
 function flexSizingStyle(node: SceneNode): StyleRecord {

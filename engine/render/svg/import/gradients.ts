@@ -123,6 +123,12 @@ export function splitPaint(paint: string): { gradientId?: string; color: string 
   return { gradientId, color: fallback?.trim() || paint }
 }
 
+/** The color that stands for the gradient where only one is possible. */
+export function mostOpaqueColor(gradient: SvgGradient | undefined): Color | undefined {
+  const colors = gradient?.stops.map(({ color }) => color) ?? []
+  return colors.toSorted((first, second) => second.a - first.a)[0]
+}
+
 /**
  * `userToNetwork` maps the shape's own coordinates, in which it has `userBounds`, to those of its
  * network, in which it has `bounds`.

@@ -49,10 +49,12 @@ test('a stroke is inherited, scaled by the fit, and takes its alpha as opacity',
   ])
 })
 
-test('a stroke takes one color of its gradient', () => {
-  const gradient =
-    '<linearGradient id="g"><stop stop-color="red"/><stop offset="1"/></linearGradient>'
-  expect(firstPath(gradient + square('stroke="url(#g)"'))?.strokes).toMatchObject([{ color: RED }])
+test('a stroke takes the most opaque color of its gradient, or its fallback', () => {
+  const stops = ['stop-opacity="0"', 'stop-color="red"', ''].map((color) => `<stop ${color}/>`)
+  const gradient = `<linearGradient id="g">${stops.join('')}</linearGradient>`
+  const strokesOf = (paint: string) => firstPath(gradient + square(`stroke="${paint}"`))?.strokes
+  expect(strokesOf('url(#g) blue')).toMatchObject([{ color: RED }])
+  expect(strokesOf('url(#missing) none')).toEqual([])
 })
 
 test('a default linear gradient has the identity transform, and no stop lies before the previous one', () => {
@@ -124,6 +126,7 @@ describe('broken and hostile files give no result', () => {
     ['nested references', svg(multiplied(SQUARE, 12))],
     ['references to a long path', svg(multiplied(`<path d="M0 0${'h1'.repeat(50_000)}"/>`, 4))],
     ['references to a long gradient', svg(manyStops + multiplied(square('fill="url(#g)"'), 4))],
+    ['strokes with one', svg(manyStops + multiplied(square('stroke="url(#g)"'), 4))],
     ['deep nesting', svg(`${'<g>'.repeat(20_000)}${SQUARE}${'</g>'.repeat(20_000)}`)],
   ])('%s', (_name, text) => {
     expect(parseSvg(text)).toBeNull()

@@ -15,6 +15,7 @@ import { collectShapes, type SvgShape } from './collect-shapes'
 import {
   collectGradients,
   gradientFill,
+  mostOpaqueColor,
   STOP_COST,
   type SvgGradient,
   splitPaint,
@@ -124,9 +125,8 @@ function fillsOf(
 ): FillPaint[] {
   if (fill === null) return []
   const { gradientId, color } = splitPaint(fill)
-  const gradient = context.gradients.get(gradientId ?? '')
+  const gradient = findGradient(context, gradientId)
   if (gradient) {
-    context.budget.spend(gradient.stops.length * STOP_COST)
     const [userBounds, bounds] = [userNetwork, network].map(vectorNetworkBounds)
     const paint = gradientFill(gradient, matrix, userBounds!, bounds!)
     if (paint) return [paint]
@@ -137,14 +137,15 @@ function fillsOf(
 
 function strokesOf(context: ImportContext, shape: SvgShape, transform: Matrix3): NodeStroke[] {
   if (shape.stroke === null) return []
+  const { gradientId, color: fallback } = splitPaint(shape.stroke)
+  const gradientColor = mostOpaqueColor(findGradient(context, gradientId))
+  if (!gradientColor && fallback.toLowerCase() === 'none') return []
   const [a, c, , b, d] = transform
   // A stroke has one weight, so an uneven scale counts with its geometric mean.
   const scale = Math.sqrt(Math.abs(a * d - b * c))
-  const { gradientId, color } = splitPaint(shape.stroke)
-  const [firstStop] = context.gradients.get(gradientId ?? '')?.stops ?? []
   return [
     {
-      ...colorAndOpacity(firstStop?.color ?? readColor(context, color)),
+      ...colorAndOpacity(gradientColor ?? readColor(context, fallback)),
       weight: shape.strokeWidth * scale * Math.min(context.fit.scaleX, context.fit.scaleY),
       visible: true,
       align: 'CENTER',
@@ -152,6 +153,16 @@ function strokesOf(context: ImportContext, shape: SvgShape, transform: Matrix3):
       join: STROKE_JOINS.get(shape.strokeJoin) ?? 'MITER',
     },
   ]
+}
+
+/** Spends what reading the gradient's stops once costs. */
+function findGradient(
+  { gradients, budget }: ImportContext,
+  id: string | undefined,
+): SvgGradient | undefined {
+  const gradient = gradients.get(id ?? '')
+  budget.spend((gradient?.stops.length ?? 0) * STOP_COST)
+  return gradient
 }
 
 function readColor(context: ImportContext, text: string): Color {
