@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { Button } from '../../ui/button'
 import { Icon } from '../../ui/icon'
 import { IconButton } from '../../ui/icon-button'
+import { onSingleClick } from '../../ui/on-single-click'
 import type { ArtworkZoom } from './use-artwork-zoom'
 
 interface ArtworkHeaderProps {
@@ -23,7 +24,9 @@ interface ArtworkHeaderProps {
 }
 
 export function ArtworkHeader(props: ArtworkHeaderProps) {
-  const { zoom, narrow, onDownload, hasDownloads, downloadingAll, maximized } = props
+  const { zoom, narrow, hasDownloads, downloadingAll, maximized } = props
+  // A double click would open two save dialogs.
+  const onDownload = props.onDownload && onSingleClick(props.onDownload)
   const isLoading = !zoom.image
   return (
     <header>
