@@ -77,7 +77,7 @@ async function toUploadUrl(png: Blob): Promise<string> {
 
 async function applyBackgroundRepair(island: Island, dataUrl: string): Promise<void> {
   const { repairMode, pendingPaste } = island.store.getState()
-  // Not only after the response, which may be lost.
+  // Before the request, because the response to an applied repair may be lost.
   island.store.setState({ isResultEdited: true })
   const { document } = await sendBitmap(island, submitBackgroundRepair, dataUrl)
   await applyServerDocument(island, document, 'clean')

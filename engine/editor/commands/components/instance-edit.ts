@@ -12,8 +12,8 @@ import { applyChanges, captureFields } from '../history/changes-entry'
 
 /**
  * Runs an edit that changes fields in an instance or swaps components in it, as one undo step.
- * Swapping back would create the content under new ids and without its edits, so undo and redo
- * switch between two snapshots.
+ * Swapping back would restore neither all edits nor the ids that undo entries refer to, so undo and
+ * redo switch between two snapshots.
  */
 export function editInstanceWithUndo(
   context: EditorCommandContext,

@@ -58,7 +58,7 @@ const STROKE_JOINS = new Map<string, StrokeJoin>([
 /**
  * Reads the shapes of an SVG file; null when it is malformed, too complex, out of range or has none.
  * `defaultColor` stands for "currentColor". Text, images, style sheets, clipping, masks, filters and
- * partial opacity are not imported.
+ * partial opacity, except that of a color, are not imported.
  */
 export function parseSvg(text: string, { defaultColor = '#000000' } = {}): SvgImportResult | null {
   const root = parseXml(text)
