@@ -52,7 +52,7 @@ export class SceneGraph implements GraphCore {
   static readonly TEXT_PICTURE_KEYS = TEXT_PICTURE_KEYS
   static readonly GLYPH_AFFECTING_KEYS = GLYPH_AFFECTING_KEYS
 
-  /** Tells whether copied nodes come from this document: node ids start again in every window. */
+  /** Shows whether pasted nodes come from this document. Node ids don't: they repeat in every window. */
   documentId = randomHexId()
   nodes = new Map<NodeId, SceneNode>()
   /** Encoded image files by `hashImageBytes`. */

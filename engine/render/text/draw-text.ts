@@ -66,7 +66,7 @@ function isOutlineComplete(node: SceneNode): boolean {
 export function separatelyFilledParts(resources: TextResources, node: SceneNode): TextFillPart[] {
   const whole = [{ text: node, fills: node.fills }]
   if (!hasRunFills(node)) return whole
-  // The node itself has to wait for its fonts, not a part that is a copy of it.
+  // Not for each part: the parts are copies, and the node itself is redrawn when its fonts arrive.
   if (nodeFontReadiness(resources, node) === 'pending') return []
   return resources.fontsLoaded && !isStoredText(resources, node) ? textFillParts(node) : whole
 }

@@ -21,7 +21,7 @@ export function withDerivedChanges(context: EditorCommandContext, entry: UndoEnt
         revert(context.graph, changes)
         entry.inverse()
         layOutReverted(context, changes)
-        // Edits without an undo entry of their own, such as a drag's steps, are told from the values.
+        // An edit without an undo entry, such as a step of a drag, can only be recorded from the values.
         context.instanceEdits.record(context.graph)
         restoreOverrides(context.graph, changes)
       }),
@@ -49,7 +49,7 @@ function restoreOverrides(graph: SceneGraph, { overwritten }: DerivedChanges): v
     node.overrides = overwritten.get(node.id)?.overrides ?? node.overrides
 }
 
-/** Gives nodes back what a sync or layout overwrote, and removes what a sync added. */
+/** Restores what a sync or layout overwrote in nodes, and removes the nodes that a sync added. */
 function revert(graph: SceneGraph, { overwritten, copyIds }: DerivedChanges): void {
   graph.preserveSourceMetadataDuring(() => {
     for (const id of overwritten.keys()) restoreDeleted(graph, id, overwritten)

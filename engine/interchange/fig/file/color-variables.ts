@@ -11,7 +11,7 @@ import {
 
 const MAX_ALIAS_DEPTH = 10
 
-/** Gives the paints that the callback imports the colors of the variables that they are bound to. */
+/** While the callback runs, imported paints take their colors from the variables bound to them. */
 export function withColorVariables(
   changeMap: ChangeMap,
   assetKeyMap: AssetKeyMap,
