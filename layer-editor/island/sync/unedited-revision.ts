@@ -12,9 +12,10 @@ export function mayHoldEditedResult(document: LayerDocument): boolean {
  * Remembers that the user has not changed the separation's result up to this revision. The service
  * can't tell: the editor itself saves fitted texts and corrected colors.
  */
-export function storeUneditedRevision({ id, revision }: LayerDocument): void {
+export function storeUneditedRevision(document: LayerDocument): void {
+  if (!hasReconstruction(document)) return
   try {
-    localStorage.setItem(storageKey(id), String(revision))
+    localStorage.setItem(storageKey(document.id), String(document.revision))
   } catch {}
 }
 

@@ -1,6 +1,7 @@
 import type { UndoEntry } from '../../../document/undo/undo-manager'
 import type { EditorCommandContext } from '../../command-context'
 import { validateEnteredContainer } from '../navigation/entered-container'
+import { createdTextId } from '../text/text-editing'
 import { finishEdits } from './finish-edits'
 
 export function undoAction(context: EditorCommandContext): void {
@@ -8,18 +9,33 @@ export function undoAction(context: EditorCommandContext): void {
   finishEdits(context)
   // Ending the edit of a new, empty text has already taken back its creation.
   const isTextRemoved = editingTextId !== null && !context.graph.getNode(editingTextId)
-  if (!isTextRemoved) context.undo.undo()
+  if (editingTextId === null) undoWithCreation(context)
+  else if (!isTextRemoved) context.undo.undo()
   validateEnteredContainer(context)
   context.requestRender()
 }
 
 export function redoAction(context: EditorCommandContext): void {
   finishEdits(context)
-  context.undo.redo()
+  redoWithContent(context)
   validateEnteredContainer(context)
   context.requestRender()
 }
 
 export function pushUndoEntry(context: EditorCommandContext, entry: UndoEntry): void {
   context.undo.push(entry)
+}
+
+/** Undoes a step. If it takes the first content of a text, that invisible layer goes with it. */
+function undoWithCreation({ undo, graph }: EditorCommandContext): void {
+  const id = createdTextId(undo.undoStack.findLast((entry) => createdTextId(entry) !== null))
+  const hadContent = id !== null && Boolean(graph.getNode(id)?.text)
+  undo.undo()
+  while (hadContent && graph.getNode(id)?.text === '' && undo.canUndo) undo.undo()
+}
+
+function redoWithContent({ undo, graph }: EditorCommandContext): void {
+  const id = createdTextId(undo.redoStack.at(-1))
+  undo.redo()
+  while (id !== null && graph.getNode(id)?.text === '' && undo.canRedo) undo.redo()
 }

@@ -6,6 +6,7 @@ import { setTextMeasurer } from '../../../layout/text-measurer'
 import { loadGraphicsLibrary } from '../../../render/library/graphics-library'
 import { CanvasRenderer } from '../../../render/renderer/canvas-renderer'
 import { createEditor, type Editor } from '../../create-editor'
+import { createCanvasInputController } from '../../input/canvas-input-controller'
 
 let editor: Editor
 
@@ -151,4 +152,22 @@ test('nodes stay hidden while their fonts load, and come back if loading fails',
   expect(fontManager.isNodeBlocked(node.id)).toBe(true)
   await expect(loading).rejects.toThrow('broken')
   expect(fontManager.isNodeBlocked(node.id)).toBe(false)
+})
+
+test('undo and redo leave no empty text: a new one comes and goes with its first content', () => {
+  const input = createCanvasInputController(editor)
+  const origin = { x: 0, y: 0 }
+  const click = { page: origin, screen: origin, client: origin, button: 0, shiftKey: false }
+  const texts = () => [...editor.graph.getAllNodes()].flatMap(({ text }) => text || [])
+  const count = editor.graph.nodes.size
+  editor.setTool('TEXT')
+  input.press({ ...click, altKey: false })
+  input.release()
+  editor.updateNodeWithUndo(editor.state.editingTextId!, { fontSize: 30 })
+  type('文')
+  editor.commitTextEdit()
+  editor.undoAction()
+  expect(editor.graph.nodes.size).toBe(count)
+  editor.redoAction()
+  expect(texts()).toEqual(['文'])
 })

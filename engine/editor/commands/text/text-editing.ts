@@ -50,9 +50,17 @@ export function fitEditedText(context: EditorCommandContext): void {
   textEditor.rebuildParagraph(node)
 }
 
-/** The key of the undo entry that creates a text, so that `commitTextEdit` can take it back. */
+const CREATION_KEY_PREFIX = 'create-text:'
+
+/** The key of the undo entry that creates a text, which is still empty. */
 export function textCreationKey(id: NodeId): string {
-  return `create-text:${id}`
+  return CREATION_KEY_PREFIX + id
+}
+
+/** The text that the undo entry creates, if its key is a `textCreationKey`. */
+export function createdTextId(entry: UndoEntry | undefined): NodeId | null {
+  const key = entry?.coalesceKey
+  return key?.startsWith(CREATION_KEY_PREFIX) ? key.slice(CREATION_KEY_PREFIX.length) : null
 }
 
 /**
