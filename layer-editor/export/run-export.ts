@@ -8,6 +8,7 @@ import { applyViewVisibility } from '../island/structure/apply-view-visibility'
 import { ensureSourceEditGroup } from '../island/structure/source-edit-group'
 import { ensureSaved } from '../island/sync/ensure-saved'
 import { loadBackgrounds } from '../island/sync/load-backgrounds'
+import { applyPendingFontChoices } from '../island/text/apply-font-choice'
 import { confirmReplacedFonts } from './confirm-replaced-fonts'
 import type { ImageFormat } from './encode-image'
 import { surfaceOptions } from './surface-options'
@@ -31,6 +32,7 @@ export async function runExport(
   if (store.getState().exportingFormat) return
   showNotice(island, '')
   if (isBlockedByBitmapEdit(island, format === 'psd' ? '导出 PSD' : '导出图片')) return
+  applyPendingFontChoices(island)
   store.setState({ exportingFormat: format })
   try {
     // A failed save shows its own error.

@@ -6,6 +6,7 @@ import { finishTextEdit } from './selection'
 import { buildSaveBody } from './sync/build-save-body'
 import { ensureSaved } from './sync/ensure-saved'
 import { canSaveNow } from './sync/save-if-dirty'
+import { applyPendingFontChoices } from './text/apply-font-choice'
 
 /**
  * Ends the island; call it before the editor's renderers are released. While work is unsaved it
@@ -14,6 +15,7 @@ import { canSaveNow } from './sync/save-if-dirty'
 export function disposeIsland(island: Island): FinalSave | undefined {
   if (island.disposed) return undefined
   for (const feature of island.features) feature.beforeDispose?.()
+  applyPendingFontChoices(island)
   finishTextEdit(island)
   const { saveState } = island.store.getState()
   const finalSave =

@@ -80,6 +80,8 @@ export interface PendingFontChoice {
   range: TextRange
   /** The text that `range` counts in. */
   text: string
+  /** Styles the characters, whether the face has loaded or not. */
+  apply(): void
 }
 
 interface FontState {

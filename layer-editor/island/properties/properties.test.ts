@@ -1,6 +1,7 @@
 import { setTimeout } from 'node:timers/promises'
 import { describe, expect, test, vi } from 'vitest'
 import { alignedSide } from '../../../engine/document/text/text-alignment'
+import { runExport } from '../../export/run-export'
 import type { LoadFont } from '../../fonts/preload-document-fonts'
 import {
   layerDocument,
@@ -10,6 +11,8 @@ import {
   textLayer,
 } from '../../testing/layer-documents'
 import { openIsland } from '../../testing/open-island'
+import { disposeIsland } from '../dispose-island'
+import type { Island } from '../island'
 import { ensureSaved } from '../sync/ensure-saved'
 import { setFontSize, toggleDecoration } from '../text/apply-text-style'
 import { canToggleItalic, selectFontFamily, toggleBold, toggleItalic } from '../text/change-font'
@@ -234,6 +237,18 @@ describe('font changes', () => {
     const style = { fontFamily: 'Slow', fontWeight: 400 }
     expect(styleRuns).toEqual([{ start: text.indexOf('d'), length: 1, style }])
     expect(fontFamily).toBe('Noto Sans SC')
+  })
+
+  test.each([
+    ['an export starts', (island: Island) => runExport(island, 'png', 'source', async () => true)],
+    ['the editor closes', disposeIsland],
+  ])('are saved when %s before the font has loaded', async (_, end) => {
+    const { loadFont } = slowFont()
+    const { island, service } = await open({ renderer: true, loadFont })
+    void selectFontFamily(island, 'Slow')
+    await setTimeout()
+    await end(island)
+    expect(service.node('text')?.font).toMatchObject({ family: 'Slow', weight: 400 })
   })
 
   test('to some characters stay when a slower, earlier change of the whole text applies', async () => {

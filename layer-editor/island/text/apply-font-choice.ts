@@ -40,6 +40,7 @@ export async function applyFontChoice(island: Island, choice: FontChoice): Promi
     text: node.text,
     range,
     wholeText,
+    apply: () => {},
   }
   const { store, editor } = island
   const unsubscribe = editor.onEditorEvent('node:updated', (id) => {
@@ -70,24 +71,40 @@ async function applyOnceLoaded(
   const chosenInfo =
     family === undefined ? null : await resolveFamilyInfo(island, family, isCurrent)
   if (family !== undefined && !chosenInfo) return
+  const resolveTarget = () => {
+    const target = findTarget(island, pending)
+    if (!target) return null
+    const { fontFamily } = target.summary
+    const info = chosenInfo ?? familyWeightInfo(familyLookupList(island), fontFamily.value)
+    return info && { ...target, info, face: faceFor(info, target.summary) }
+  }
+  pending.apply = () => {
+    const target = resolveTarget()
+    if (!target) return
+    const { node, face, summary } = target
+    styleCharacters(island, node, target, changeFor(face, summary), label)
+  }
+
   let loadedFace: ResolvedFace | null = null
   // The text may change during each wait, and then another face may be needed.
-  for (;;) {
-    const target = findTarget(island, pending)
-    if (!target) return
-    const { node, summary } = target
-    const info = chosenInfo ?? familyWeightInfo(familyLookupList(island), summary.fontFamily.value)
-    if (!info) return
-    const face = faceFor(info, summary)
+  for (let target = resolveTarget(); target; target = resolveTarget()) {
+    const { node, info, face } = target
     if (!valuesEqual(face, loadedFace)) {
       if (!(await ensureFaceLoaded(island, node, info, face, isCurrent))) return
       loadedFace = face
     } else if (canEditNode(island, node.id) && !mustWaitForEarlier(island, pending)) {
-      return styleCharacters(island, node, target, changeFor(face, summary), label)
+      return pending.apply()
     } else {
       await nextStateChange(island)
     }
   }
+}
+
+/** Ends the wait for fonts, so that a file or the last save has what the user chose. */
+export function applyPendingFontChoices({ store }: Island): void {
+  const { pendingFontChoices } = store.getState()
+  for (const choice of pendingFontChoices) choice.apply()
+  if (pendingFontChoices.length > 0) store.setState({ pendingFontChoices: [] })
 }
 
 /** The characters that the choice is for. Null once they are gone or the choice is superseded. */
