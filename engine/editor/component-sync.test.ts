@@ -402,7 +402,7 @@ test.each(['the instance', 'the component around it'])(
 )
 
 test("a nested instance of another variant follows the outer component's edits of it", async () => {
-  const { editor, graph, card, cards } = cardFixture()
+  const { editor, graph, page, card, cards, large } = cardFixture()
   const find = (root: SceneNode, name: string) =>
     graph.flattenTree(root.id).find(({ node }) => node.name === name)!.node
   const original = find(card, 'Small')
@@ -426,6 +426,27 @@ test("a nested instance of another variant follows the outer component's edits o
   for (let step = 0; step < 3; step++) editor.undoAction()
   await syncDone()
   expect(documentState(graph)).toEqual(withLayoutTolerance(before))
+
+  // On their own, they keep what they took from the outer component.
+  for (let step = 0; step < 3; step++) editor.redoAction()
+  await syncDone()
+  const expectKept = async (opacity: number) => {
+    await syncDone()
+    editor.updateNode(large.id, { opacity })
+    await syncDone()
+    for (const node of [button!, edited!]) {
+      expect(node).toMatchObject({ height: 44, opacity })
+      expect(find(node, 'badge').opacity).toBe(0.5)
+    }
+  }
+  editor.select([card.id])
+  editor.deleteSelected()
+  await expectKept(0.8)
+  editor.undoAction()
+  editor.reorderChildWithUndo(button!.id, page.id, 0)
+  editor.select([cards[1]!.id])
+  editor.detachInstance()
+  await expectKept(0.9)
 })
 
 test('redo brings a copy back under its id, also where a layer that moved away has it', async () => {

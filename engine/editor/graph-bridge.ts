@@ -65,7 +65,8 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
         renderer.invalidateNodePicture(id)
       }
       context.emitEditorEvent('node:deleted', id)
-      if (node.componentId && isStructureEdit()) instanceEdits.addDeleted(node)
+      const isLinked = node.componentId !== null || node.type === 'COMPONENT'
+      if (isLinked && isStructureEdit()) instanceEdits.addDeleted(node)
       afterChange(node.parentId)
     },
     reparented(id, oldParentId, newParentId) {

@@ -1,4 +1,5 @@
 import { ownerOf, ownerOfContent } from '../document/graph/instance-links'
+import { keepEditsOfDeletedComponent } from '../document/graph/instances'
 import { recordFieldEdits, recordRemoval } from '../document/graph/own-edits'
 import { recordMove } from '../document/graph/release-copies'
 import type { SceneGraph } from '../document/graph/scene-graph'
@@ -41,8 +42,10 @@ export class InstanceEdits {
     this.moves = new Map()
     this.deleted = new Set()
     for (const node of deleted) {
-      const owner = graph.getNode(node.id) ? undefined : ownerOf(graph, node)
+      if (graph.getNode(node.id)) continue
+      const owner = ownerOf(graph, node)
       if (owner) recordRemoval(graph, owner, node)
+      if (node.type === 'COMPONENT') keepEditsOfDeletedComponent(graph, node.id)
     }
     for (const [id, { oldOwner, oldParent }] of moves) {
       const node = graph.getNode(id)

@@ -7,7 +7,7 @@ import type { GraphCore } from './graph-core'
 import { INSTANCE_FIELDS, inheritedValue } from './inherited-fields'
 import { unindexInstance } from './instance-index'
 import { followsComponent, originalIdOf, ownerOf } from './instance-links'
-import { recordFieldEdits, removalKeyOf, setOverrides } from './own-edits'
+import { recordFieldEdits, recordOwnEdits, removalKeyOf, setOverrides } from './own-edits'
 import { releaseContent } from './release-copies'
 import { copyInstanceSyncedFields } from './synced-fields'
 import { childrenOf, existingNodes, isDescendant } from './traversal'
@@ -78,6 +78,19 @@ export function getInstances(graph: GraphCore, componentId: NodeId): SceneNode[]
   return existingNodes(graph, graph.instanceIndex.get(componentId) ?? [])
 }
 
+/**
+ * Records what instances that were swapped inside instances of a deleted component took from it.
+ */
+export function keepEditsOfDeletedComponent(graph: GraphCore, componentId: NodeId): void {
+  const suffix = overrideKeyOf('', 'sourceComponentId')
+  for (const { overrides } of getInstances(graph, componentId)) {
+    const swappedIds = Object.keys(overrides)
+      .filter((key) => key.endsWith(suffix) && overrides[key])
+      .map((key) => key.slice(0, -suffix.length))
+    for (const swapped of existingNodes(graph, swappedIds)) recordOwnEdits(graph, swapped)
+  }
+}
+
 /** Makes the instance a FRAME that nothing updates any more; instances inside it live on. */
 export function detachInstance(graph: GraphCore, id: NodeId): void {
   const instance = graph.getNode(id)
@@ -90,9 +103,10 @@ export function detachInstance(graph: GraphCore, id: NodeId): void {
       [overrideKeyOf(id, 'sourceComponentId')]: undefined,
     })
   const formerOwner = followsComponent(graph, instance) ? instance : owner
-  releaseContent(graph, instance, formerOwner?.overrides ?? {})
+  const formerOverrides = formerOwner?.overrides ?? {}
   unindexInstance(graph, instance)
   instance.type = 'FRAME'
   instance.componentId = null
   instance.overrides = {}
+  releaseContent(graph, instance, formerOverrides)
 }

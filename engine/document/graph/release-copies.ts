@@ -40,7 +40,11 @@ export function releaseFromInstance(
   formerOverrides: InstanceOverrides,
 ): void {
   if (node.type === 'INSTANCE') {
-    if (followsComponent(graph, node)) return
+    if (followsComponent(graph, node)) {
+      // Once swapped, it also took values that its own component doesn't have.
+      if (formerOverrides[overrideKeyOf(node.id, 'sourceComponentId')]) recordOwnEdits(graph, node)
+      return
+    }
     const component = mainComponentOf(graph, node)
     if (component) {
       followMainComponent(graph, node, component, formerOverrides)
