@@ -291,6 +291,17 @@ describe('font changes', () => {
     })
   })
 
+  test('of the family keep a word bold that a shortcut made so meanwhile', async () => {
+    const { loadFont, finish } = slowFont()
+    const { island, editor, node } = await open({ loadFont })
+    const choice = selectFontFamily(island, 'Slow')
+    const styleRuns = [{ start: 0, length: 2, style: { fontWeight: 700 } }]
+    editor.updateNodeWithUndo('text', { styleRuns })
+    finish()
+    await choice
+    expect(node('text')).toMatchObject({ fontFamily: 'Slow', styleRuns })
+  })
+
   test('include removing a slant that a shortcut gave to a family without italic faces', async () => {
     const { island, editor, node } = await open({ loadFont: async () => bytes })
     expect(canToggleItalic(island)).toBe(false)

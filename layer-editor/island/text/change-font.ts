@@ -1,11 +1,19 @@
 import { isBoldWeight, resolveFace } from '../../fonts/family-weights'
-import { isUniformly, type TextStyleSummary } from '../../text-style/text-style-summary'
+import {
+  isUniformly,
+  type MixedValue,
+  type TextStyleSummary,
+} from '../../text-style/text-style-summary'
 import type { Island } from '../island'
 import { applyFontChoice } from './apply-font-choice'
 import { fontState } from './font-lists'
 import { textSelectionInfo } from './text-selection-info'
 
 export async function selectFontFamily(island: Island, family: string): Promise<void> {
+  const before = textSelectionInfo(island)?.summary
+  // Characters that got a weight or slant of their own while the font loaded keep it.
+  const mustSet = <Value>(now: MixedValue<Value>, value: Value, wasMixed = false) =>
+    now.mixed ? wasMixed : now.value !== value
   await applyFontChoice(island, {
     field: 'fontFamily',
     label: '修改字体',
@@ -13,8 +21,10 @@ export async function selectFontFamily(island: Island, family: string): Promise<
     faceFor: (info, summary) => resolveFace(info, summary.fontWeight.value, isItalic(summary)),
     changeFor: (face, summary) => ({
       fontFamily: family,
-      ...(!isUniformly(summary.fontWeight, face.weight) && { fontWeight: face.weight }),
-      ...(!isUniformly(summary.italic, face.italic) && { italic: face.italic }),
+      ...(mustSet(summary.fontWeight, face.weight, before?.fontWeight.mixed) && {
+        fontWeight: face.weight,
+      }),
+      ...(mustSet(summary.italic, face.italic, before?.italic.mixed) && { italic: face.italic }),
     }),
   })
 }
