@@ -100,6 +100,9 @@ function editInstance(fixture: Fixture, random: SeededRandom, value: number) {
     if (copy) edit(copy.id)
   }
   const changes = randomChanges(random, value)
+  const edited = originalId ? findCopy(fixture, instance, originalId) : instance
+  // Auto layout places its children, so moving one is no edit.
+  if ('x' in changes && graph.getNode(edited?.parentId ?? '')?.layoutMode !== 'NONE') return null
   const size = random.pick(['Large', 'Small'])
   const update = onCopy((id) => editor.updateNodeWithUndo(id, changes))
   const apply = random.pick<OwnEdit['apply']>([
