@@ -205,7 +205,7 @@ test('keys go to the text being edited or to a field before they are shortcuts',
   expect(layers).toMatchObject([{ id: 'title' }, { type: 'ellipse', name: '圆形' }])
 })
 
-test('undo and redo by key keep the caret in the text until the text is removed', async () => {
+test('undo and redo keep the caret in the text until the text is removed', async () => {
   const editor = await open()
   const { keyboard } = editor.page
   await editTitle(editor)
@@ -215,6 +215,14 @@ test('undo and redo by key keep the caret in the text until the text is removed'
   await editor.row('秋日礼ar盒').waitFor()
   for (const key of ['Control+z', 'Control+z', 'Backspace', 'Escape']) await keyboard.press(key)
   await editor.row('秋日盒').waitFor()
+
+  await editor.tool('文字').click()
+  await editor.click([100, 300])
+  await keyboard.press('a')
+  await editor.tool('撤销').click()
+  await keyboard.type('bo')
+  await editor.row('bo').waitFor()
+  await keyboard.press('Escape')
 
   await keyboard.press('t')
   await editor.click([100, 400])

@@ -10,7 +10,7 @@ import {
 import { addQuickText } from '../../island/tools/add-quick-text'
 import { chooseTool } from '../../island/tools/choose-tool'
 import { deleteSelection } from '../../island/tools/delete-selection'
-import { redoInIsland, undoInIsland } from '../../island/tools/undo-redo'
+import { keepingCaret, redoInIsland, undoInIsland } from '../../island/tools/undo-redo'
 import { uploadOverlayImage } from '../../island/tools/upload-overlay-image'
 import { useIsland, useIslandState } from '../island-context'
 import {
@@ -62,14 +62,14 @@ export function Toolbar() {
           label="撤销"
           tooltip={`撤销 ${MODIFIER_SIGN}+Z`}
           isEnabled={() => canStepHistory(island, 'canUndo')}
-          onClick={() => undoInIsland(island)}
+          onClick={() => keepingCaret(island, undoInIsland)}
         />
         <ToolButton
           icon={Redo2}
           label="重做"
           tooltip={`重做 ⇧+${MODIFIER_SIGN}+Z`}
           isEnabled={() => canStepHistory(island, 'canRedo')}
-          onClick={() => redoInIsland(island)}
+          onClick={() => keepingCaret(island, redoInIsland)}
         />
         <ResetAndApplyButtons />
       </ToolbarGroup>

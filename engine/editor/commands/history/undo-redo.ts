@@ -1,3 +1,4 @@
+import type { NodeId } from '../../../document/records/node-id'
 import type { UndoEntry } from '../../../document/undo/undo-manager'
 import type { EditorCommandContext } from '../../command-context'
 import { validateEnteredContainer } from '../navigation/entered-container'
@@ -9,8 +10,7 @@ export function undoAction(context: EditorCommandContext): void {
   finishEdits(context)
   // Ending the edit of a new, empty text has already taken back its creation.
   const isTextRemoved = editingTextId !== null && !context.graph.getNode(editingTextId)
-  if (editingTextId === null) undoWithCreation(context)
-  else if (!isTextRemoved) context.undo.undo()
+  if (!isTextRemoved) undoWithCreation(context, editingTextId)
   validateEnteredContainer(context)
   context.requestRender()
 }
@@ -26,10 +26,13 @@ export function pushUndoEntry(context: EditorCommandContext, entry: UndoEntry): 
   context.undo.push(entry)
 }
 
-/** Undoes a step. If it takes the first content of a text, that invisible layer goes with it. */
-function undoWithCreation({ undo, graph }: EditorCommandContext): void {
+/**
+ * Undoes a step. If it takes the first content of a text, that invisible layer goes with it, except
+ * for the text that was being edited: the caller may resume its edit.
+ */
+function undoWithCreation({ undo, graph }: EditorCommandContext, editedId: NodeId | null): void {
   const id = createdTextId(undo.undoStack.findLast((entry) => createdTextId(entry) !== null))
-  const hadContent = id !== null && Boolean(graph.getNode(id)?.text)
+  const hadContent = id !== null && id !== editedId && Boolean(graph.getNode(id)?.text)
   undo.undo()
   while (hadContent && graph.getNode(id)?.text === '' && undo.canUndo) undo.undo()
 }

@@ -159,15 +159,16 @@ test('undo and redo leave no empty text: a new one comes and goes with its first
   const origin = { x: 0, y: 0 }
   const click = { page: origin, screen: origin, client: origin, button: 0, shiftKey: false }
   const texts = () => [...editor.graph.getAllNodes()].flatMap(({ text }) => text || [])
+  const other = addText({ x: 500 })
   const count = editor.graph.nodes.size
   editor.setTool('TEXT')
   input.press({ ...click, altKey: false })
   input.release()
   editor.updateNodeWithUndo(editor.state.editingTextId!, { fontSize: 30 })
   type('文')
-  editor.commitTextEdit()
+  editor.startTextEditing(other.id)
   editor.undoAction()
   expect(editor.graph.nodes.size).toBe(count)
   editor.redoAction()
-  expect(texts()).toEqual(['文'])
+  expect(texts()).toEqual(['中', '文'])
 })
