@@ -72,12 +72,12 @@ export function resizeLine(
 ): BoundsRect & Pick<NodePlacement, 'flipX' | 'rotation'> {
   const end = lineHandle(handle, before)
   const { width, height } = signedSize(HANDLE_DIRECTIONS[end], before, delta)
-  const isMirrored = width * height < 0
+  const isFlipped = width * height < 0
   return {
     ...resizeRect(end, before, delta, lockAspect, 0),
-    flipX: before.flipX !== isMirrored,
+    flipX: before.flipX !== isFlipped,
     // The flip applies after the rotation, whose direction it reverses.
-    rotation: isMirrored ? normalizeDegrees(-before.rotation) : before.rotation,
+    rotation: isFlipped ? normalizeDegrees(-before.rotation) : before.rotation,
   }
 }
 

@@ -17,7 +17,7 @@ export interface RotateDrag {
   startAngle: number
   origRotation: number
   /** Whether a growing `rotation` shows counterclockwise, because flips apply after rotation. */
-  isMirrored: boolean
+  isFlipped: boolean
 }
 
 export function tryStartRotation(editor: Editor, point: PagePoint): RotateDrag | null {
@@ -38,7 +38,7 @@ export function tryStartRotation(editor: Editor, point: PagePoint): RotateDrag |
     center,
     startAngle: angleAround(center, point),
     origRotation: node.rotation,
-    isMirrored: a * d - b * c < 0,
+    isFlipped: a * d - b * c < 0,
   }
 }
 
@@ -48,7 +48,7 @@ export function handleRotateMove(
   { page, shiftKey }: PointerSample,
 ): void {
   const swept = angleAround(drag.center, page) - drag.startAngle
-  const angle = drag.origRotation + (drag.isMirrored ? -swept : swept)
+  const angle = drag.origRotation + (drag.isFlipped ? -swept : swept)
   const snapped = shiftKey ? Math.round(angle / SNAP_STEP_DEGREES) * SNAP_STEP_DEGREES : angle
   editor.setRotationPreview({ nodeId: drag.nodeId, angle: toSignedDegrees(snapped) })
 }
