@@ -430,7 +430,7 @@ test("a nested instance of another variant follows the outer component's edits o
   await syncDone()
   expect(documentState(graph)).toEqual(withLayoutTolerance(before))
 
-  // On their own, they keep what they took from the outer component.
+  // Outside of the outer component's instances, they keep what it had edited in them.
   for (let step = 0; step < 3; step++) editor.redoAction()
   await syncDone()
   const expectKept = async (opacity: number) => {

@@ -79,7 +79,8 @@ export function getInstances(graph: GraphCore, componentId: NodeId): SceneNode[]
 }
 
 /**
- * Records what instances that were swapped inside instances of a deleted component took from it.
+ * Call when a component is deleted. Nested instances that the user swapped in its instances keep
+ * what it had edited in them.
  */
 export function keepEditsOfDeletedComponent(graph: GraphCore, componentId: NodeId): void {
   const suffix = overrideKeyOf('', 'sourceComponentId')

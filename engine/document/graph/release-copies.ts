@@ -41,7 +41,7 @@ export function releaseFromInstance(
 ): void {
   if (node.type === 'INSTANCE') {
     if (followsComponent(graph, node)) {
-      // Once swapped, it also took values that its own component doesn't have.
+      // A swapped instance may also have values that the outer component had edited.
       if (formerOverrides[overrideKeyOf(node.id, 'sourceComponentId')]) recordOwnEdits(graph, node)
       return
     }

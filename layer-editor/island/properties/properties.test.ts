@@ -291,7 +291,7 @@ describe('font changes', () => {
     })
   })
 
-  test('of the family keep a word bold that a shortcut made so meanwhile', async () => {
+  test('of the family leave a word bold that a shortcut made bold meanwhile', async () => {
     const { loadFont, finish } = slowFont()
     const { island, editor, node } = await open({ loadFont })
     const choice = selectFontFamily(island, 'Slow')

@@ -27,8 +27,8 @@ export function pushUndoEntry(context: EditorCommandContext, entry: UndoEntry): 
 }
 
 /**
- * Undoes a step. If it takes the first content of a text, that invisible layer goes with it, except
- * for the text that was being edited: the caller may resume its edit.
+ * Undoes a step. If that empties a new text, its creation is undone too, or an invisible layer would
+ * remain. A text that was being edited stays, because the caller may resume the edit.
  */
 function undoWithCreation({ undo, graph }: EditorCommandContext, editedId: NodeId | null): void {
   const id = createdTextId(undo.undoStack.findLast((entry) => createdTextId(entry) !== null))
@@ -37,6 +37,7 @@ function undoWithCreation({ undo, graph }: EditorCommandContext, editedId: NodeI
   while (hadContent && graph.getNode(id)?.text === '' && undo.canUndo) undo.undo()
 }
 
+/** Redoes a step. A new text also gets its first content back. */
 function redoWithContent({ undo, graph }: EditorCommandContext): void {
   const id = createdTextId(undo.redoStack.at(-1))
   undo.redo()
