@@ -452,6 +452,19 @@ test("a nested instance of another variant follows the outer component's edits o
   await expectKept(0.9)
 })
 
+test('a layer of a detached instance stays where it is put in another instance', async () => {
+  const { editor, graph, card, cards, instance } = cardFixture()
+  const badge = graph.getChildren(instance.id)[1]!
+  editor.select([instance.id])
+  editor.detachInstance()
+  await syncDone()
+  editor.reorderChildWithUndo(badge.id, cards[0]!.id, 0)
+  await syncDone()
+  editor.createShape('STAR', 0, 0, 9, 9, card.id)
+  await syncDone()
+  expect(graph.getNode(badge.id)?.parentId).toBe(cards[0]!.id)
+})
+
 test('redo brings a copy back under its id, also where a layer that moved away has it', async () => {
   const { editor, graph, page, card, cards } = cardFixture()
   const [button, copy] = [card, cards[0]!].map(

@@ -25,9 +25,10 @@ export function recordMove(
   oldParent: SceneNode | undefined,
 ): void {
   const parent = parentOf(node, graph)
-  if (oldOwner && oldParent !== parent && oldOwner !== ownerOf(graph, node)) {
-    recordRemoval(graph, oldOwner, node)
-    releaseFromInstance(graph, node, oldOwner.overrides)
+  if (oldParent && oldParent !== parent && oldOwner !== ownerOf(graph, node)) {
+    if (oldOwner) recordRemoval(graph, oldOwner, node)
+    // The content of a detached instance is still linked.
+    releaseFromInstance(graph, node, oldOwner?.overrides ?? {})
   }
   recordPlacement(graph, node)
   for (const changed of [oldParent, parent]) if (changed) recordChildOrder(graph, changed)
