@@ -37,6 +37,8 @@ test('signing in through the system browser returns to the requested page', asyn
 
   await application.openLink(link)
   await expect.poll(() => pathOf(page.url())).toBe('/agent?project_id=7')
+  const back = page.getByRole('button', { name: '返回', exact: true })
+  await expect.poll(() => back.isDisabled()).toBe(true)
 })
 
 test.runIf(process.platform === 'linux')(

@@ -44,6 +44,8 @@ export class BrowserWindow implements RuntimeWindow {
   readonly #page: Promise<AttachedPage>
   /** Pending navigations started by `loadUrl`, which bypass "will-navigate". */
   #hostLoads: string[] = []
+  /** Set by a load of the host until its page has loaded. */
+  #resetsHistory = false
   #loadCount = 0
   /** The navigation that the page blocked in `beforeunload`. */
   #blockedNavigation: string | undefined
@@ -76,6 +78,7 @@ export class BrowserWindow implements RuntimeWindow {
     const { errorText } = await page
       .send('Page.navigate', { url: browserUrl })
       .finally(() => this.#hostLoads.splice(this.#hostLoads.indexOf(request), 1))
+    if (!errorText) this.#resetsHistory = true
     // Being superseded by a later load is not a failure.
     if (errorText && load === this.#loadCount) throw new Error(`${url}: ${errorText}`)
   }
@@ -196,7 +199,6 @@ export class BrowserWindow implements RuntimeWindow {
     const isPage = (url: string) =>
       !url.startsWith('data:') && url !== 'about:blank' && url !== blankUrl
     let currentUrl = ''
-    let isFirstLoad = true
     let startedNavigation: string | undefined
     page.on('Page.frameStartedNavigating', ({ frameId, url }) => {
       if (frameId === mainFrameId) startedNavigation = url
@@ -220,9 +222,9 @@ export class BrowserWindow implements RuntimeWindow {
       if (!isPage(currentUrl)) return
       // Browsers honor `beforeunload` only after a user gesture, so simulate one.
       this.#runCommand(() => page.send('Runtime.evaluate', { expression: '0', userGesture: true }))
-      // Remove the blank initial page from the history.
-      if (isFirstLoad) this.#runCommand(() => page.send('Page.resetNavigationHistory'))
-      isFirstLoad = false
+      // Back must not lead to the blank initial page, nor from a signed-in page to the login page.
+      if (this.#resetsHistory) this.#runCommand(() => page.send('Page.resetNavigationHistory'))
+      this.#resetsHistory = false
       this.#events.emit('load-finished')
     })
     page.on('Page.javascriptDialogOpening', ({ type }) => {
