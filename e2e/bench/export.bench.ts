@@ -159,6 +159,14 @@ function watchNextExport(page: Page) {
     const observer = new PerformanceObserver((list) => tasks.push(...list.getEntries()))
     const sent = { message: '' }
     const { send } = WebSocket.prototype
+    // DevTools copies each text message to Playwright, which makes sending an image 1.6 times as
+    // slow. It does not copy a Blob, and encoding one takes as long as sending the text alone.
+    const binaryFrame = (message: string) => {
+      const envelope = `{"message":${message},"attachments":[]}`
+      const length = new DataView(new ArrayBuffer(4))
+      length.setUint32(0, envelope.length)
+      return new Blob([length, envelope])
+    }
     const timing = new Promise<{ totalMs: number; longestTaskMs: number }>((resolve) => {
       let start = 0
       const finish = () => {
@@ -184,8 +192,8 @@ function watchNextExport(page: Page) {
         if (typeof message === 'string' && message.includes('data:image/')) {
           sent.message = message
           finish()
-        }
-        send.call(this, message)
+          send.call(this, binaryFrame(message))
+        } else send.call(this, message)
       }
     })
     return { timing, sent }
