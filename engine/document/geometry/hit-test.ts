@@ -26,7 +26,10 @@ function isHittable(node: SceneNode): boolean {
 }
 
 /** Whether the point is in the node's box or on the part of its strokes around the box. */
-function isOnBoxOrStroke(node: SceneNode, { x, y }: LocalPoint): boolean {
+function isOnBoxOrStroke(node: SceneNode, point: LocalPoint): boolean {
+  // Each pointer move tests every node of the page: skip the stroke's width where there is none.
+  if (node.strokes.length === 0 && node.type !== 'LINE') return containsPoint(node, point)
+  const { x, y } = point
   // Without a stroke, a line is one screen pixel wide.
   const margin = Math.max(node.type === 'LINE' ? 1 : 0, paintedStrokeOutset(node))
   return x >= -margin && x <= node.width + margin && y >= -margin && y <= node.height + margin
