@@ -27,7 +27,7 @@ export function recordMove(
   const parent = parentOf(node, graph)
   if (oldParent && oldParent !== parent && oldOwner !== ownerOf(graph, node)) {
     if (oldOwner) recordRemoval(graph, oldOwner, node)
-    // The content of a detached instance is still linked.
+    // The content of a detached instance is still linked to its former component.
     releaseFromInstance(graph, node, oldOwner?.overrides ?? {})
   }
   recordPlacement(graph, node)
