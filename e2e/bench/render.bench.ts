@@ -40,7 +40,8 @@ export async function measure(): Promise<void> {
     await run('Frame after one edit among them / direct calls', 2, RUNS, (page) =>
       rectangles(page, 'edit'),
     )
-    await run('Drag frame among 200 texts / kept paragraphs', 1.3, RUNS, texts)
+    // The baseline only draws paragraphs, without walking the scene to find them.
+    await run('Drag frame among 200 texts / kept paragraphs', 1.5, RUNS, texts)
     await run('Export of a 1024² image / draw, reduce, encode', 1.15, EXPORT_RUNS, imageExport)
     const timeDragOver = async (imageSize: number) => dragStepMs(await pages.open(), imageSize)
     await compare('Drag step over an 8192² image / over a 4096² one', 3, LARGE_IMAGE_RUNS, {
