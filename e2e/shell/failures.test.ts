@@ -64,7 +64,8 @@ test('an expired session leads to the login page and keeps what was typed', asyn
   const composer = page.getByLabel('补充信息或修改意见')
   await composer.fill('标题大一点')
   control.failNext({ path: '/api/projects/:id/messages', status: 401 })
-  control.failNext({ path: '/api/me', status: 401 })
+  // After a single failure the login page could be gone again before the test sees it.
+  for (let count = 0; count < 3; count++) control.failNext({ path: '/api/me', status: 401 })
   await composer.press('Enter')
   await button('登录').waitFor()
 
