@@ -1,4 +1,13 @@
-import { cpSync, mkdirSync, readdirSync, readFileSync, watch, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  cpSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  watch,
+  writeFileSync,
+} from 'node:fs'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -308,6 +317,21 @@ test('an image is written under a temporary name, and stale temporary files are 
 
   await expect.poll(() => touched).toContain(`${fileName}.tmp`)
   await expect.poll(() => readdirSync(folder).sort()).toEqual([fileName, 'notes.tmp'])
+})
+
+test('an image whose record could not be saved at once is listed after a restart', async () => {
+  const model = await serve((_, response) => sendJson(response, { data: [{ b64_json: image(5) }] }))
+  const { images, ...folders } = openImages({ baseUrl: model.origin })
+  const log = join(folders.userDataFolder, 'local-generations.jsonl')
+  mkdirSync(log)
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { items } = await images.generate({ prompts: ['a'] })
+  rmSync(log, { recursive: true })
+  await images.drain()
+
+  // An append that fails late has already written the record.
+  appendFileSync(log, readFileSync(log))
+  expect(openImages(folders).images.listLocalGenerations('').items).toEqual(items)
 })
 
 test('"submit" accepts a bare request and "list" needs no input', async () => {

@@ -39,7 +39,10 @@ export function createLocalImageService(deps: LocalImageServiceDeps): LocalImage
   })
 
   const identity = createIdentityRefresh(scheduler, service)
-  const refreshDetached = () => runDetached('Refreshing the image queue identity', identity.refresh)
+  const refreshDetached = () => {
+    savedImages.saveRecords()
+    runDetached('Refreshing the image queue identity', identity.refresh)
+  }
   function startRefreshing(): NodeJS.Timeout {
     refreshDetached()
     // unref(): this timer must not keep the process alive.
@@ -69,9 +72,10 @@ export function createLocalImageService(deps: LocalImageServiceDeps): LocalImage
     logout: identity.logout,
     wakeQueue: () => scheduler.pump(),
 
-    drain() {
+    async drain() {
       clearInterval(refreshing)
-      return scheduler.drain()
+      await scheduler.drain()
+      savedImages.saveRecords()
     },
 
     resumeDispatch() {

@@ -34,6 +34,8 @@ export type SavedImageFields = Omit<
 
 export interface SavedImageStore {
   saveArtifact(artifact: ImageArtifact, fields: SavedImageFields): Promise<LocalGeneration>
+  /** Retries the records that could not be saved with their images, as on a full disk. */
+  saveRecords(): void
   /** Returns the image's record, or undefined if the record or its file is missing. */
   findLocalGeneration(generationId: string | undefined): LocalGenerationRecord | undefined
   /** Lists the images whose files exist, newest first. */
@@ -52,11 +54,12 @@ export function createSavedImageStore(folders: {
   const logPath = join(folders.userDataFolder, 'local-generations.jsonl')
   // Earlier versions kept the records, newest first, in a JSON file.
   const oldStorePath = join(folders.userDataFolder, 'local-generations.json')
-  const records = [
+  const stored = [
     ...readRecordLog(logPath, RecordSchema).reverse(),
     ...readRecordFile(oldStorePath, 'items', RecordSchema).records,
   ]
-  /** Records that could not be appended, as on a full disk. The next append includes them. */
+  // An append that failed may still have written some of its records, which are then there twice.
+  const records = [...new Map(stored.map((record) => [record.id, record])).values()]
   const unsaved: LocalGenerationRecord[] = []
   const cleanup = folders.picturesFolder.then(removePartialImages)
   const byTaskItem = new Map<string, LocalGenerationRecord[]>()
@@ -67,7 +70,19 @@ export function createSavedImageStore(folders: {
     if (taskItemId) byTaskItem.set(taskItemId, [record, ...(byTaskItem.get(taskItemId) ?? [])])
   }
 
+  function saveRecords(): void {
+    if (unsaved.length === 0) return
+    try {
+      appendRecords(logPath, unsaved)
+      unsaved.length = 0
+    } catch (error) {
+      console.error('The records of saved images could not be saved yet:', error)
+    }
+  }
+
   return {
+    saveRecords,
+
     async saveArtifact(artifact, fields) {
       const startedAt = new Date()
       const id = randomUUID()
@@ -96,8 +111,7 @@ export function createSavedImageStore(folders: {
       records.unshift(record)
       indexByTask(record)
       unsaved.push(record)
-      appendRecords(logPath, unsaved)
-      unsaved.length = 0
+      saveRecords()
       return publicLocalGeneration(record)
     },
 
