@@ -6,16 +6,10 @@ import {
   retryLayerSeparation,
   startLayerSeparation,
 } from '../../renderer/layer-host/layer-documents'
-import { hasNewResult } from '../document/document-status'
-import { isSeparated } from '../island/gates'
 import type { Island } from '../island/island'
 import { closeFailure, showError, showNotice } from '../island/notice'
-import {
-  moveOverlaysToSourceGroup,
-  moveOwnTextsToOverlayGroup,
-  persistSourceEditGroup,
-} from '../island/structure/source-edit-group'
-import { adoptDocumentRecord } from '../island/sync/adopt-document-record'
+import { prepareLayersForSeparation } from '../island/structure/source-edit-group'
+import { adoptSeparation } from '../island/sync/adopt-document-record'
 import { isConflictError } from '../island/sync/conflict'
 import { ensureSaved } from '../island/sync/ensure-saved'
 import { pollSeparation } from './poll-separation'
@@ -79,22 +73,12 @@ async function saveAndSend(
   island: Island,
   send: () => Promise<LayerDocumentResponse>,
 ): Promise<void> {
-  if (!isSeparated(island)) moveOverlaysToSourceGroup(island)
-  else {
-    moveOwnTextsToOverlayGroup(island)
-    persistSourceEditGroup(island)
-  }
+  prepareLayersForSeparation(island)
   if (!(await ensureSaved(island))) return
   const before = island.store.getState().currentDocument
   const { document } = await send().catch((error) => recoverLostResponse(before, error))
   if (island.disposed) return
-  if (hasNewResult(before, document)) {
-    // Only the poll rebuilds the graph, and it would skip a result that is already in the store.
-    const { active_separation } = document
-    adoptDocumentRecord(island, { ...before, status: 'separating', active_separation })
-  } else {
-    adoptDocumentRecord(island, document)
-  }
+  adoptSeparation(island, document)
   island.editor.setTool('HAND')
   pollSeparation(island, FIRST_POLL_MS)
 }

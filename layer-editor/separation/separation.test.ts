@@ -67,7 +67,8 @@ async function open(document = unseparated(), screen?: IslandScreen) {
   service.routes.set(CANCEL, () => setStatus('canceled'))
   const finish = (status: LayerSeparation['status'] = 'succeeded') => {
     setStatus(status)
-    service.write([...service.nodes, layerNode('found', 'ellipse')], RESULT)
+    const found = layerNode('found', 'ellipse', { parent_id: TEXT_GROUP })
+    service.write([...service.nodes, found], RESULT)
   }
   return { ...opened, setStatus, finish }
 }
@@ -185,6 +186,33 @@ it.each(['holds the result', 'is lost'])(
     expect([editingLocked(island), state().noticeText]).toEqual([true, ''])
     await nextPoll()
     expect([node('found')?.id, editingLocked(island)]).toEqual(['found', false])
+  },
+)
+
+it.each(['is canceled', 'succeeds', 'has succeeded before the first save'])(
+  'keeps edits made after a start whose response was lost, if the separation %s',
+  async (outcome) => {
+    const { island, editor, service, state, node, finish } = await open(
+      layerDocument({ separated: false, nodes: [layerNode('mark', 'rectangle')] }),
+    )
+    service.dropNext(START)
+    service.failNext(FETCH)
+    await requestSeparation(island)
+    expect([alertText(island), editingLocked(island)]).toEqual([NETWORK_FAILURE, false])
+    editor.updateNodeWithUndo('mark', { x: 99 })
+    addQuickText(island)
+    if (outcome.startsWith('has')) finish()
+    expect(await ensureSaved(island)).toBe(false)
+    expect([showsWaitingCard(island), editingLocked(island)]).toEqual([true, true])
+
+    if (outcome === 'is canceled') await cancelSeparation(island)
+    else if (outcome === 'succeeds') finish()
+    await nextPoll()
+    expect(Boolean(node('found'))).toBe(outcome !== 'is canceled')
+    expect(await ensureSaved(island)).toBe(true)
+    expect(service.node('mark')).toMatchObject({ x: 99, parent_id: 'group-source-edits' })
+    expect(service.nodes.filter(({ type }) => type === 'text')).toHaveLength(1)
+    expect([state().saveState, alertText(island)]).toEqual(['saved', ''])
   },
 )
 

@@ -7,6 +7,7 @@ import {
   type LayerRequest,
   setLayerHost,
 } from '../../renderer/layer-host/layer-host'
+import { separationBusy } from '../document/document-status'
 import { assetContentUrl } from '../document/layer-asset-url'
 
 /** Decides what happens to one request; `handle` runs the route and returns its response. */
@@ -29,7 +30,7 @@ export class FakeService {
   constructor(public document: LayerDocument) {
     this.routes.set(FETCH, () => ({ document: this.document }))
     this.routes.set(SAVE, (body: { base_revision: number; document: LayerDocumentBody }) => {
-      if (body.base_revision !== this.document.revision)
+      if (body.base_revision !== this.document.revision || separationBusy(this.document))
         throw new DesktopApiError('CONFLICT', '冲突', 409)
       this.write(body.document.nodes)
       return { document: this.document }

@@ -45,8 +45,18 @@ export function newLayerParentId(island: Island): NodeId {
   return isOnSource ? ensureSourceEditGroup(island) : savedBody.groups.user_overlay_group_id
 }
 
+/** Moves the user's layers into the groups in which a separation's result leaves them. */
+export function prepareLayersForSeparation(island: Island): void {
+  if (isSeparated(island)) {
+    moveOwnTextsToOverlayGroup(island)
+    persistSourceEditGroup(island)
+  } else {
+    moveOverlaysToSourceGroup(island)
+  }
+}
+
 /** Keeps the layers made before the first separation on the source image. True if any moved. */
-export function moveOverlaysToSourceGroup(island: Island): boolean {
+function moveOverlaysToSourceGroup(island: Island): boolean {
   const overlays = island.editor.graph.getChildren(
     island.store.getState().savedBody.groups.user_overlay_group_id,
   )
@@ -59,7 +69,7 @@ export function moveOverlaysToSourceGroup(island: Island): boolean {
  * Moves texts that no separation has found into the user's group. In the recognized texts' group,
  * where copies were once saved, the next result would replace them.
  */
-export function moveOwnTextsToOverlayGroup(island: Island): void {
+function moveOwnTextsToOverlayGroup(island: Island): void {
   const { savedBody, adapter } = island.store.getState()
   const { ai_text_group_id, user_overlay_group_id } = savedBody.groups
   const ownTexts = descendantsOf(adapter.graph, ai_text_group_id).filter(
@@ -79,7 +89,7 @@ function moveLayers(island: Island, layers: readonly SceneNode[], groupId: NodeI
  * Makes the next save include the source edit group. Otherwise a repeated separation's result looks
  * like a first one, and `adoptPreSeparationOverlays` would move the rebuilt image's layers.
  */
-export function persistSourceEditGroup(island: Island): void {
+function persistSourceEditGroup(island: Island): void {
   const id = ensureSourceEditGroup(island)
   if (!findLayerNode(island.store.getState().savedBody, id)) markDocumentDirty(island)
 }

@@ -1,4 +1,5 @@
 import type { LayerDocument } from '../../../contract/layer-document'
+import { hasNewResult } from '../../document/document-status'
 import type { Island } from '../island'
 import { sameNodes } from './conflict'
 import { refreshBackgrounds } from './load-backgrounds'
@@ -16,4 +17,17 @@ export function adoptDocumentRecord(island: Island, document: LayerDocument): vo
   const { revision } = isOurs ? document : currentDocument
   island.store.setState({ currentDocument: withRenamedProject(island, { ...document, revision }) })
   refreshBackgrounds(island)
+}
+
+/** Takes the record of a separation that was just started or found. The next poll shows its result. */
+export function adoptSeparation(island: Island, document: LayerDocument): void {
+  const { currentDocument } = island.store.getState()
+  const { active_separation } = document
+  adoptDocumentRecord(
+    island,
+    // Only a poll rebuilds the graph, and it would skip a result that is already in the store.
+    hasNewResult(currentDocument, document)
+      ? { ...currentDocument, status: 'separating', active_separation }
+      : document,
+  )
 }

@@ -1,6 +1,7 @@
 import type { LayerDocument } from '../../../contract/layer-document'
 import type { LayerDocumentAdapter } from '../../document/adapter'
 import { buildLayerGraph } from '../../document/build-layer-graph'
+import { hasNewResult } from '../../document/document-status'
 import { isSameSize } from '../../painting/raster'
 import type { Island } from '../island'
 import { invalidatePreviews } from '../preview/invalidate-previews'
@@ -13,10 +14,12 @@ import { markDocumentDirty, withoutTracking } from '../tracking'
 import { fitWorkspace } from '../workspace/fit-workspace'
 import { withRenamedProject } from './rename-project'
 import { clearUnconfirmedChanges } from './send-change'
+import { withUnsavedLayers } from './unsaved-layers'
 
 /**
- * Rebuilds the graph from a document, discarding unsaved edits and the undo history.
- * When the document can't be read it rejects, and the old graph stays.
+ * Rebuilds the graph from a document and clears the undo history. Unsaved edits are discarded, unless
+ * the document brings a new separation result. When it can't be read this rejects, and the old graph
+ * stays.
  */
 export async function applyServerDocument(
   island: Island,
@@ -45,10 +48,17 @@ async function rebuild(
   // That save may have produced a newer revision than `received`.
   const { currentDocument } = island.store.getState()
   const document = currentDocument.revision > received.revision ? currentDocument : received
-  const adapter = await buildLayerGraph(document)
+  const shown = hasNewResult(currentDocument, document)
+    ? withUnsavedLayers(island, document)
+    : document
+  const adapter = await buildLayerGraph(shown)
   if (island.disposed) return false
 
-  replaceDocument(island, withRenamedProject(island, document), adapter, preferredView)
+  replaceDocument(island, withRenamedProject(island, shown), adapter, preferredView)
+  if (shown !== document) {
+    // The service still lacks the layers that were added to its result.
+    island.store.setState({ saveState: 'dirty', savedBody: structuredClone(document.document) })
+  }
   applyViewVisibility(island)
   if (!preferredView) selectBackground(island)
   // After an applied bitmap the user goes on where they were painting.

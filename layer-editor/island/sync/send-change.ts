@@ -1,11 +1,17 @@
 import type { LayerDocument, LayerDocumentBody, LayerNode } from '../../../contract/layer-document'
 import { getLayerDocument } from '../../../renderer/layer-host/layer-documents'
+import { hasNewResult, separationBusy } from '../../document/document-status'
 import type { Island } from '../island'
+import { adoptSeparation } from './adopt-document-record'
 import { isConflictError, sameNodes } from './conflict'
+import { differsOnlyByResult } from './unsaved-layers'
+
+const SEPARATION_MESSAGE = 'AI 图层分离已在进行，最近的修改会在分离结束后保存。'
 
 /**
  * Sends a change that is based on the last document received. A 409 is no conflict if it comes
- * from an unconfirmed change of ours: `send` then runs again, on the service's document.
+ * from an unconfirmed change of ours: `send` then runs again, on the service's document. Nor is it
+ * one if it comes from a separation: the change then waits for its end.
  */
 export async function sendChange(
   island: Island,
@@ -15,17 +21,29 @@ export async function sendChange(
   try {
     return await send(currentDocument.revision, savedBody)
   } catch (error) {
-    const hasUnconfirmed = island.unconfirmedSaves.length > 0 || island.hasUnconfirmedBitmap
-    if (!isConflictError(error) || !hasUnconfirmed) throw error
+    if (!isConflictError(error)) throw error
     const { document } = await getLayerDocument(currentDocument.id)
-    if (!holdsOnlyOurChanges(island, document)) throw error
-    return send(document.revision, document.document)
+    if (holdsOnlyOurChanges(island, document)) return send(document.revision, document.document)
+    if (!hasUnknownSeparation(island, document)) throw error
+    adoptSeparation(island, document)
+    throw new Error(SEPARATION_MESSAGE)
   }
 }
 
 export function clearUnconfirmedChanges(island: Island): void {
   island.unconfirmedSaves = []
   island.hasUnconfirmedBitmap = false
+}
+
+/** Whether only a separation, such as one whose response was lost, has changed the document. */
+function hasUnknownSeparation(island: Island, document: LayerDocument): boolean {
+  const { currentDocument, savedBody, hasUnappliedBitmapEdit } = island.store.getState()
+  return (
+    (separationBusy(document) || hasNewResult(currentDocument, document)) &&
+    // The result would replace the painting.
+    !hasUnappliedBitmapEdit &&
+    differsOnlyByResult(savedBody, document.document)
+  )
 }
 
 function holdsOnlyOurChanges(island: Island, { revision, document }: LayerDocument): boolean {
