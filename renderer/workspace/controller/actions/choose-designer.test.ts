@@ -68,14 +68,16 @@ test('routing notes accumulate, and a rejected selection can be retried', async 
   expect(localConversation(state()).routing).toMatchObject({ pending: false, evaluation: {} })
 })
 
-test('a selection whose response was lost is not offered again', async () => {
+test('a selection whose response was lost is neither offered again nor shown as failed', async () => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'designer_choice' }).project
-  const { operations, until } = openWorkspace(`/agent?project_id=${id}`)
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
   await until((current) => localConversation(current).routing.evaluation)
   // Two responses are dropped, because the client retries once by itself.
   for (let count = 0; count < 2; count += 1) control.dropNext({ ...SELECTION, when: 'after' })
   await operations.chooseDesigner()
   await until((current) => current.runtime.job?.status === 'running')
   await until((current) => !localConversation(current).routing.evaluation)
+  expect(state().toast).toBeUndefined()
+  expect(localConversation(state()).pendingMessage).toBeUndefined()
 })

@@ -205,6 +205,21 @@ test('generateImages does nothing while an earlier call is pending', async () =>
   expect(control.requests(GENERATE)).toHaveLength(1)
 })
 
+test('the error of a lost response closes when the job turns out to run', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions' }).project
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  await until((current) => current.runtime.project)
+  const errors = () => localConversation(state()).runtimeMessages
+  // Two responses are dropped, because the client retries once by itself.
+  for (let count = 0; count < 2; count += 1) control.dropNext({ ...GENERATE, when: 'after' })
+
+  await operations.generateImages()
+  expect(errors()).toHaveLength(1)
+  await until((current) => current.runtime.job?.status === 'queued')
+  expect(errors()).toEqual([])
+})
+
 test('no job is started for a project that the user left while it was being prepared', async () => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'directions' }).project

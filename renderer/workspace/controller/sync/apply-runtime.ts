@@ -1,6 +1,6 @@
 import type { QueryObserverResult } from '@tanstack/react-query'
 import type { Project } from '../../../api/records/project'
-import type { WorkflowJob } from '../../../api/records/workflow-job'
+import { isActiveJobStatus, type WorkflowJob } from '../../../api/records/workflow-job'
 import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
 import { normalizeImageSpec } from '../../image-spec/normalize-image-spec'
 import { supportedImageSpec } from '../selectors/image-spec'
@@ -13,7 +13,11 @@ import type {
   RuntimeState,
   WorkspaceState,
 } from '../state/workspace-state'
-import { NO_PENDING_MESSAGES, withConversation } from '../updates/conversation'
+import {
+  NO_PENDING_MESSAGES,
+  withConversation,
+  withoutErrorMessages,
+} from '../updates/conversation'
 import { promptsFromProject } from '../updates/prompt-drafts'
 import { markAssetsStale, syncProjectList } from '../updates/query-cache'
 import { settlePendingInput } from '../updates/restore-input'
@@ -39,15 +43,19 @@ export function applyRuntime(
   }
   const { project, job } = data
   const conversation = localConversation(previous)
+  const { appliedJob } = conversation
   const outcome = job && conversationFromJob(conversation, project, job)
+  // A job that was not active has changed, so a request that seemed to fail has been received.
+  const isReceived = outcome && appliedJob && !isActiveJobStatus(appliedJob.status)
   store.setState({
     runtime,
+    ...(isReceived && previous.toast?.kind === 'error' && { toast: undefined }),
     ...(project !== appliedProject && stateFromProject(previous, project)),
     ...(outcome && withConversation(previous, projectId, outcome)),
   })
   settlePendingInput(workspace)
   if (project !== appliedProject) syncProjectList(workspace, project)
-  if (outcome && conversation.appliedJob && job.status === 'succeeded') {
+  if (outcome && appliedJob && job.status === 'succeeded') {
     markAssetsStale(workspace, projectId)
   }
 }
@@ -77,8 +85,13 @@ function conversationFromJob(
   switch (job.status) {
     case 'queued':
     case 'running':
-      // A running job means that the designer has been selected, possibly on another device.
-      return { appliedJob: job, routing: { ...CLOSED_ROUTING, brief: routing.brief } }
+      return {
+        ...withoutErrorMessages(conversation),
+        // The designer has been selected, possibly on another device or by a request that failed.
+        ...(routing.evaluation && NO_PENDING_MESSAGES),
+        appliedJob: job,
+        routing: { ...CLOSED_ROUTING, brief: routing.brief },
+      }
     case 'waiting_input': {
       const evaluation = job.wait_reason === 'designer_selection' && job.result?.routing
       if (!evaluation) break
@@ -88,6 +101,7 @@ function conversationFromJob(
     case 'succeeded':
       return {
         ...NO_PENDING_MESSAGES,
+        ...withoutErrorMessages(conversation),
         appliedJob: job,
         regenerationMarker: undefined,
         promptRegenerationPendingKey: undefined,

@@ -64,10 +64,16 @@ export function addErrorMessage(workspace: Workspace, projectId: string, text: s
 }
 
 export function clearErrorMessages(workspace: Workspace, projectId: string): void {
-  const { runtimeMessages } = localConversation(workspace.store.getState(), projectId)
-  updateConversation(workspace, projectId, {
+  const conversation = localConversation(workspace.store.getState(), projectId)
+  updateConversation(workspace, projectId, withoutErrorMessages(conversation))
+}
+
+export function withoutErrorMessages({
+  runtimeMessages,
+}: LocalConversation): Pick<LocalConversation, 'runtimeMessages'> {
+  return {
     runtimeMessages: runtimeMessages.filter(
       ({ message }) => !ERROR_TYPES.includes(message.message_type),
     ),
-  })
+  }
 }
