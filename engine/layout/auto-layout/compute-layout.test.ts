@@ -184,20 +184,22 @@ describe('flex and grid frames', () => {
     expect(nodes[2]).toMatchObject(size(60.1, 70_000.1))
   })
 
-  test("a vector's outline scales with its box, also after a width of 0", () => {
+  test("a vector's outline scales with its box, even from a width of 0, and a flat one stays flat", () => {
     const vertices = [
       { x: 0, y: 0 },
       { x: 40, y: 10 },
     ]
     const vectorNetwork = { vertices, segments: [], regions: [] }
     const vector: Tree = { type: 'VECTOR', ...size(40, 10), vectorNetwork, layoutGrow: 1 }
-    const { graph, root, nodes } = build({ ...ROW, children: [vector, size(20, 10)] })
+    const straightPath: Tree = { type: 'VECTOR', ...size(20, 0), vectorNetwork }
+    const { graph, root, nodes } = build({ ...ROW, children: [vector, straightPath] })
     for (const width of [100, 20, 140]) {
       graph.updateNode(root.id, { width })
       computeAllLayouts(graph)
     }
     expect(nodes[1]).toMatchObject(size(120, 10))
     expect(nodes[1]!.vectorNetwork!.vertices[1]).toEqual({ x: expect.closeTo(120), y: 10 })
+    expect(nodes[2]).toMatchObject({ x: 120, ...size(20, 0) })
   })
 
   test('computeLayout leaves a frame without auto layout alone, and marks its own writes', () => {

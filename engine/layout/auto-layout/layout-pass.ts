@@ -2,7 +2,7 @@ import { resizeGeometry } from '../../document/geometry/resize-geometry'
 import { limitedSize } from '../../document/geometry/size-limits'
 import { takesSpace } from '../../document/graph/flow-children'
 import type { SceneGraph } from '../../document/graph/scene-graph'
-import { keysOf } from '../../document/records/plain-data'
+import { keysOf, omitKeys } from '../../document/records/plain-data'
 import type { BoundsRect, Size } from '../../document/records/point'
 import type { NodeChanges, SceneNode } from '../../document/records/scene-node'
 import { flexRootItem } from './flex-items'
@@ -109,6 +109,7 @@ function writeChangedValues(graph: SceneGraph, node: SceneNode, box: Partial<Bou
   if (changes) graph.updateNode(node.id, { ...scaledOutlines(node, changes), ...changes })
 }
 
+/** The node's outlines, fitted to its new box. */
 function scaledOutlines(node: SceneNode, changes: Partial<BoundsRect>): NodeChanges {
   const { vectorNetwork, fillGeometry, strokeGeometry } = node
   if (!vectorNetwork && fillGeometry.length === 0 && strokeGeometry.length === 0) return {}
@@ -119,9 +120,10 @@ function scaledOutlines(node: SceneNode, changes: Partial<BoundsRect>): NodeChan
     width: Math.max(width, MIN_OUTLINE_LENGTH),
     height: Math.max(height, MIN_OUTLINE_LENGTH),
   })
-  return resizeGeometry(
+  const resized = resizeGeometry(
     node.type,
     { ...node, ...outlineBox(node) },
     outlineBox({ ...node, ...changes }),
   )
+  return omitKeys(resized, ['x', 'y', 'width', 'height'])
 }
