@@ -3,7 +3,7 @@ import { existingNodes } from '../../../document/graph/traversal'
 import { copyNode } from '../../../document/records/copy-node'
 import type { NodeId } from '../../../document/records/node-id'
 import { keysOf, pickKeys } from '../../../document/records/plain-data'
-import type { NodeLookup, NodePlacement, SceneNode } from '../../../document/records/scene-node'
+import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
 import { captureFields } from '../history/changes-entry'
 import { capturePlacements } from '../history/placements'
@@ -11,12 +11,16 @@ import { validateEnteredContainer } from '../navigation/entered-container'
 
 // Wrapping and ungrouping are each other's inverse: both switch between two arrangements.
 
-const PLACEMENT_FIELDS = ['x', 'y', 'width', 'height', 'rotation', 'flipX', 'flipY'] as const
+const ARRANGED_FIELDS = [
+  ...(['x', 'y', 'width', 'height', 'rotation', 'flipX', 'flipY'] as const),
+  // The layout scales these together with the box.
+  ...(['vectorNetwork', 'fillGeometry', 'strokeGeometry'] as const),
+]
 
 /** Where some nodes are in the tree and in their parent. */
 interface Arrangement {
   slots: ReadonlyMap<NodeId, ChildSlot>
-  boxes: ReadonlyMap<NodeId, NodePlacement>
+  fields: ReadonlyMap<NodeId, Pick<SceneNode, (typeof ARRANGED_FIELDS)[number]>>
 }
 
 /** A deleted container, without its children. */
@@ -27,19 +31,19 @@ export interface RemovedContainer extends ChildSlot {
 export function captureArrangement(graph: NodeLookup, ids: readonly NodeId[]): Arrangement {
   return {
     slots: capturePlacements(graph, ids),
-    boxes: captureFields(graph, ids, PLACEMENT_FIELDS),
+    fields: captureFields(graph, ids, ARRANGED_FIELDS),
   }
 }
 
 export function restoreArrangement(
   { graph }: EditorCommandContext,
-  { slots, boxes }: Arrangement,
+  { slots, fields }: Arrangement,
 ): void {
   moveToSlots(graph, slots)
-  for (const node of existingNodes(graph, boxes.keys())) {
-    const box = boxes.get(node.id)!
-    const changed = keysOf(box).filter((field) => box[field] !== node[field])
-    if (changed.length > 0) graph.updateNode(node.id, pickKeys(box, changed))
+  for (const node of existingNodes(graph, fields.keys())) {
+    const values = fields.get(node.id)!
+    const changed = keysOf(values).filter((field) => values[field] !== node[field])
+    if (changed.length > 0) graph.updateNode(node.id, pickKeys(values, changed))
   }
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { absoluteTransform } from '../../../document/geometry/node-transform'
 import type { SceneNode } from '../../../document/records/scene-node'
-import { redFills } from '../../../document/testing/graph-fixture'
+import { geometryPath, redFills } from '../../../document/testing/graph-fixture'
 import { undoLabels } from '../../input/testing/input-fixture'
 import { documentState, editorFixture } from '../../testing/editor-fixture'
 
@@ -55,7 +55,8 @@ test.each([
   [[0], 'VERTICAL'],
 ])('wrapInAutoLayout of children %j is %s and orders them by position', (indices, layoutMode) => {
   const { editor, graph, frame, ids } = setUp()
-  graph.updateNode(ids[0], { layoutAlignSelf: 'STRETCH', height: 5 })
+  const fillGeometry = [geometryPath(['moveTo', 40, 5])]
+  graph.updateNode(ids[0], { type: 'VECTOR', layoutAlignSelf: 'STRETCH', height: 5, fillGeometry })
   const before = documentState(graph)
   editor.select(indices.map((index) => ids[index]!))
   editor.wrapInAutoLayout()
@@ -63,8 +64,11 @@ test.each([
     layoutMode,
     childIds: indices.toSorted().map((index) => ids[index]),
   })
+  const after = documentState(graph)
   editor.undoAction()
   expect(documentState(graph)).toEqual(before)
+  editor.redoAction()
+  expect(documentState(graph)).toEqual(after)
 })
 
 test.each([{}, { rotation: 25 }, { rotation: 25, flipY: true }])(
