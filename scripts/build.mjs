@@ -5,13 +5,14 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 
-import { renameWithRetrySync } from '../app/src/files/rename-with-retry.mjs'
+import { retryWhileInUseSync } from '../app/src/files/retry-while-in-use.mjs'
 import { root, stateFolder } from './paths.mjs'
 
 // Always build for production, even when called from tests or a dev server.
@@ -114,7 +115,7 @@ function publish(from, to, entry) {
   const files = filesIn(from).map((file) => relative(from, file))
   for (const file of [...files.filter((name) => name !== entry), entry]) {
     mkdirSync(dirname(join(to, file)), { recursive: true })
-    renameWithRetrySync(join(from, file), join(to, file))
+    retryWhileInUseSync(() => renameSync(join(from, file), join(to, file)))
   }
   const yesterday = Date.now() - 24 * 3600 * 1000
   for (const file of filesIn(join(to, 'assets'))) {

@@ -1,6 +1,7 @@
-import { readFileSync, renameSync } from 'node:fs'
+import { copyFileSync, readFileSync, renameSync } from 'node:fs'
 import * as v from 'valibot'
 import { isJsonObject, type JsonObject, parseJson } from '../schemas/json-object'
+import { retryWhileInUseSync } from './retry-while-in-use.mjs'
 import { writeStoreFile } from './write-atomic'
 
 export interface JsonFileStore {
@@ -31,7 +32,7 @@ export function readJsonFile(filePath: string): JsonObject | undefined {
 
 /**
  * Reads a file whose field `listName` is a list of records. If the list is missing or has invalid
- * records, the file is set aside and replaced by one with the valid records.
+ * records, the file is copied and replaced by one with the valid records.
  */
 export function readRecordFile<Schema extends v.GenericSchema>(
   filePath: string,
@@ -45,7 +46,13 @@ export function readRecordFile<Schema extends v.GenericSchema>(
     .map((record) => v.safeParse(recordSchema, record))
     .flatMap((result) => (result.success ? [result.output] : []))
   const isIntact = Array.isArray(list) && records.length === list.length
-  if (!isIntact && setAside(filePath)) writeJsonFile(filePath, { ...content, [listName]: records })
+  if (!isIntact) {
+    const backup = backupPath(filePath)
+    // Not renamed: if the new file can't be written, as on a full disk, the old one is still there.
+    copyFileSync(filePath, backup)
+    console.error(`${filePath} has invalid records and was copied to ${backup}`)
+    writeJsonFile(filePath, { ...content, [listName]: records })
+  }
   return { records, content }
 }
 
@@ -56,21 +63,23 @@ export function writeJsonFile(filePath: string, value: unknown): void {
 /** The file's text, or undefined if there is no file. An unreadable file is set aside. */
 export function readStoreFile(filePath: string): string | undefined {
   try {
-    return readFileSync(filePath, 'utf8')
+    return retryWhileInUseSync(() => readFileSync(filePath, 'utf8'))
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') setAside(filePath)
     return undefined
   }
 }
 
-export function setAside(filePath: string): boolean {
-  const backup = `${filePath}.unreadable-${new Date().toISOString().replace(/[:.]/g, '-')}`
+function setAside(filePath: string): void {
+  const backup = backupPath(filePath)
   try {
     renameSync(filePath, backup)
     console.error(`${filePath} could not be read and was renamed to ${backup}`)
-    return true
   } catch (error) {
     console.error(`${filePath} could be neither read nor renamed:`, error)
-    return false
   }
+}
+
+function backupPath(filePath: string): string {
+  return `${filePath}.unreadable-${new Date().toISOString().replace(/[:.]/g, '-')}`
 }

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { ImageModelProfileInput } from '../../../contract/image-models'
@@ -114,6 +114,17 @@ test.each([
   const backup = readdirSync(userDataFolder).find((name) => name.includes('.unreadable-'))!
   expect(JSON.parse(readFileSync(join(userDataFolder, backup), 'utf8'))).toEqual(content)
   expect(models.listProfiles().profiles).toHaveLength(2)
+})
+
+test('a profile file with an invalid record stays in place if it cannot be replaced', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { restart, userDataFolder, readFile } = openModels()
+  const path = join(userDataFolder, 'image-model-profiles.json')
+  const content = JSON.stringify({ profiles: [{ id: 'mine' }, { name: 'no id' }] })
+  writeFileSync(path, content)
+  mkdirSync(`${path}.tmp`)
+  expect(restart).toThrow()
+  expect(readFile()).toBe(content)
 })
 
 test('presets come first and return after a restart; legacy records still load', () => {

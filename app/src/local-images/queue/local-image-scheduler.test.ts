@@ -263,7 +263,6 @@ test('settled jobs leave the queue file and are restored in order after a crash'
 
   // The crash also interrupts an append.
   appendFileSync(join(folder, 'settled-image-jobs.jsonl'), '\n{"id":"')
-  vi.spyOn(console, 'error').mockReturnValue()
   const restored = openQueue({ filePath }).scheduler.list()
   expect(restored.map(({ id }) => id)).toEqual(jobs.map(({ id }) => id))
   expect(restored.map(({ status }) => status)).toEqual([

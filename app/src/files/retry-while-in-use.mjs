@@ -1,43 +1,45 @@
-import { renameSync } from 'node:fs'
-import { rename } from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
 
 // Plain JavaScript with only Node built-ins: scripts/build.mjs imports it too.
 
-/** On Windows a rename fails for as long as a virus scanner or an indexer holds either file. */
+/**
+ * On Windows a file can't be renamed, and often not opened either, for as long as a virus scanner or
+ * an indexer holds it.
+ */
 const RETRY_DELAYS_MS = [10, 20, 40, 80, 160, 320]
 
 /**
- * @param {string} from
- * @param {string} to
+ * @template Result
+ * @param {() => Result} access
+ * @returns {Result}
  */
-export function renameWithRetrySync(from, to) {
+export function retryWhileInUseSync(access) {
   for (const delayMs of RETRY_DELAYS_MS) {
     try {
-      renameSync(from, to)
-      return
+      return access()
     } catch (error) {
       if (!isFileInUse(error)) throw error
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, delayMs)
     }
   }
-  renameSync(from, to)
+  return access()
 }
 
 /**
- * @param {string} from
- * @param {string} to
+ * @template Result
+ * @param {() => Promise<Result>} access
+ * @returns {Promise<Result>}
  */
-export async function renameWithRetry(from, to) {
+export async function retryWhileInUse(access) {
   for (const delayMs of RETRY_DELAYS_MS) {
     try {
-      return await rename(from, to)
+      return await access()
     } catch (error) {
       if (!isFileInUse(error)) throw error
       await delay(delayMs)
     }
   }
-  await rename(from, to)
+  return access()
 }
 
 /** @param {unknown} error */
