@@ -103,18 +103,23 @@ export function withRestoredInput(
   }
 }
 
-/** The composer without the restored input, or unchanged if the user has edited it since. */
-export function withoutUneditedInput(
+/**
+ * Undoes `withRestoredInput`, which keeps the text typed since. Returns no changes if the user has
+ * edited the restored input.
+ */
+export function withoutRestoredInput(
   draft: ProjectDraft,
-  { composerText, composerAssets, revision, annotations }: SentInput,
+  { composerText, composerAssets, revision, annotations = [] }: SentInput,
 ): Partial<ProjectDraft> {
+  const typed = draft.composerText.slice(composerText.length).replace(/^\n/, '')
+  // Objects loaded from storage are equal, but not identical.
   const isEdited =
-    draft.composerText !== composerText ||
-    draft.revision !== revision ||
-    (revision && draft.annotations !== annotations)
+    draft.composerText !== joinTexts(composerText, typed) ||
+    draft.revision?.image.id !== revision?.image.id ||
+    JSON.stringify(draft.annotations) !== JSON.stringify(annotations)
   if (isEdited) return {}
   return {
-    composerText: '',
+    composerText: typed,
     composerAssets: draft.composerAssets.filter(
       ({ id }) => !composerAssets.some((asset) => asset.id === id),
     ),

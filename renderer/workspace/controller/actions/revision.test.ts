@@ -95,26 +95,40 @@ test.each([
   expect(state().revision).toBeUndefined()
 })
 
-test('a revision that was received, although its response was lost, is not offered again', async () => {
-  const { control } = await startTestHost()
-  const { id } = control.seedProject({ state: 'delivered', imageCount: 1 }).project
-  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
-  const { runtime } = await until((current) => current.runtime.project)
-  const variant = runtime.project!.variants![0]!
-  operations.beginVariantRevision(variant)
-  // The client repeats each request once.
-  for (let request = 0; request < 2; request += 1) {
-    control.dropNext({ path: '/api/v2/variants/:id/revise', when: 'after' })
-    control.dropNext({ path: '/api/v2/projects/:id/runtime' })
-  }
-  await operations.sendComposer(submissionFor(variant.id))
-  expect(state()).toMatchObject({ revision: { image: variant }, composerText: '标题大一点' })
+test.each(['the open page', 'a reloaded page'])(
+  'if only the response to a revision was lost, %s does not offer it again',
+  async (page) => {
+    const { control } = await startTestHost()
+    const { id } = control.seedProject({ state: 'delivered', imageCount: 1 }).project
+    const path = `/agent?project_id=${id}`
+    const first = openWorkspace(path)
+    const { runtime } = await first.until((current) => current.runtime.project)
+    const variant = runtime.project!.variants![0]!
+    first.operations.beginVariantRevision(variant)
+    // The client repeats each request once.
+    for (let request = 0; request < 2; request += 1) {
+      control.dropNext({ path: '/api/v2/variants/:id/revise', when: 'after' })
+      control.dropNext({ path: '/api/v2/projects/:id/runtime' })
+    }
+    const sent = first.operations.sendComposer(submissionFor(variant.id))
+    first.operations.editComposerText('再亮一点')
+    await sent
+    const restored = { revision: { image: variant }, composerText: '标题大一点\n再亮一点' }
+    expect(first.state()).toMatchObject(restored)
 
-  await until((current) => current.runtime.job?.workflow_name === 'revision_v2')
-  expect(state()).toMatchObject({ revision: undefined, annotations: [], composerText: '' })
-  const conversation = { revisionError: '', runtimeMessages: [] }
-  expect(localConversation(state())).toMatchObject(conversation)
-})
+    const isReloaded = page === 'a reloaded page'
+    if (isReloaded) first.controller.stop()
+    const { until, state } = isReloaded ? openWorkspace(path) : first
+    await until((current) => current.runtime.job?.workflow_name === 'revision_v2')
+    expect(state()).toMatchObject({
+      revision: undefined,
+      annotations: [],
+      composerText: '再亮一点',
+    })
+    const conversation = { revisionError: '', runtimeMessages: [] }
+    expect(localConversation(state())).toMatchObject(conversation)
+  },
+)
 
 test('unsent remarks and arrows stay with their image', async () => {
   const { control } = await startTestHost()

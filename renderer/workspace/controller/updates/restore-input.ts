@@ -5,7 +5,7 @@ import {
   type ComposerDraft,
   type PendingInput,
   type SentInput,
-  withoutUneditedInput,
+  withoutRestoredInput,
   withRestoredInput,
 } from '../../composer/drafts/unsent-work'
 import { isRequestPending, SENDING_REQUESTS } from '../selectors/activity'
@@ -89,7 +89,7 @@ export function settlePendingInput(workspace: Workspace): void {
     store.setState((current) => withRestoredInput(current, input))
   }
   if (isReceived && input.isRestored) {
-    store.setState((current) => ({ ...withoutUneditedInput(current, input), toast: undefined }))
+    store.setState((current) => ({ ...withoutRestoredInput(current, input), toast: undefined }))
     updateConversation(workspace, project.id, { revisionError: '' })
     clearErrorMessages(workspace, project.id)
   }
