@@ -6,7 +6,7 @@ import { adoptSeparation } from './adopt-document-record'
 import { isConflictError, sameNodes } from './conflict'
 import { differsOnlyByResult } from './unsaved-layers'
 
-const SEPARATION_MESSAGE = 'AI 图层分离已在进行，最近的修改会在分离结束后保存。'
+const SEPARATION_MESSAGE = '正在分离图层，修改会在分离结束后保存。'
 
 /**
  * Sends a change that is based on the last document received. A 409 is no conflict if it comes
