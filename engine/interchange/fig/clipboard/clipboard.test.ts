@@ -259,6 +259,34 @@ describe('instances', () => {
     expect(lookOf(target, pasted[0]!)).toMatchObject(lookOf(graph, instance))
   })
 
+  const plain: NodeChanges = {
+    strokes: [{ ...stroke(2), cap: 'NONE', join: 'MITER', dashPattern: [] }],
+    ...{ independentCorners: false, topLeftRadius: 0, cornerSmoothing: 0, blendMode: 'NORMAL' },
+    ...{ lineHeight: null, textCase: 'ORIGINAL', textAlignVertical: 'TOP', leadingTrim: 'NONE' },
+  }
+  const styled: NodeChanges = {
+    strokes: [stroke(2)],
+    ...{ independentCorners: true, topLeftRadius: 9, cornerSmoothing: 0.5, blendMode: 'MULTIPLY' },
+    ...{
+      lineHeight: 30,
+      textCase: 'UPPER',
+      textAlignVertical: 'BOTTOM',
+      leadingTrim: 'CAP_HEIGHT',
+    },
+  }
+  test.each([
+    ['styled', plain, styled],
+    ['reset to the defaults', styled, plain],
+  ])('a layer that is %s in an instance survives a copy', async (_, original, edits) => {
+    const { graph, page, add } = graphFixture()
+    const component = add('COMPONENT')
+    add('TEXT', { text: 'a', ...original }, component)
+    const instance = graph.createInstance(component.id, page.id)!
+    graph.updateNode(instance.childIds[0]!, edits)
+    const { target, pasted } = await copyAndPaste(graph, [instance])
+    expect(target.getChildren(pasted[0]!.id)).toMatchObject([edits])
+  })
+
   test('a pasted instance, whose component is gone, keeps its content when copied again', async () => {
     const { graph, instance } = componentFixture()
     const first = await copyAndPaste(graph, [instance])
@@ -338,6 +366,45 @@ describe('imported nodes', () => {
       { ...edited, opacity: 0.5, width: 100 },
       { ...edited, opacity: 1, width: 5 },
     ])
+  })
+
+  test('an override holds only what was edited', async () => {
+    const row = change(2, 'FRAME', { stackMode: 'VERTICAL', stackPadding: 4 })
+    const { graph, copy } = imported(change(1, 'SYMBOL', { children: [row] }), instance(4, 1))
+    graph.updateNode(findNode(graph, 'n4', 'n2').id, { name: 'mine' })
+    const { changes } = await copy('n4')
+    expect(changes.find(({ type }) => type === 'INSTANCE')?.symbolData?.symbolOverrides).toEqual([
+      { guidPath: guidPath(2), name: 'mine' },
+    ])
+  })
+
+  test('hiding a layer that a property of the instance shows survives a copy', async () => {
+    const componentPropRefs = [{ defID: guid(90), componentPropNodeField: 'VISIBLE' }]
+    const { graph, copy } = imported(
+      change(1, 'SYMBOL', { children: [change(2, 'STAR', { visible: false, componentPropRefs })] }),
+      instance(4, 1, [], {
+        componentPropAssignments: [{ defID: guid(90), value: { boolValue: true } }],
+      }),
+    )
+    const star = findNode(graph, 'n4', 'n2')
+    expect(star.visible).toBe(true)
+    graph.updateNode(star.id, { visible: false })
+    const { target, pasted } = await copy('n4')
+    expect(target.getChildren(pasted[0]!.id)).toMatchObject([{ visible: false }])
+  })
+
+  test('stored geometry that an edit of the component replaced is not written', async () => {
+    const box = { size: { x: 100, y: 100 }, fillGeometry: [{ commandsBlob: 0 }] }
+    const { graph, copy, idOf } = imported(
+      change(1, 'SYMBOL', { children: [change(2, 'STAR', box)] }),
+      instance(4, 1, [], { derivedSymbolData: [{ guidPath: guidPath(2), ...box }] }),
+    )
+    graph.updateNode(idOf('n2'), { width: 50, rotation: 90 })
+    graph.syncInstances(idOf('n1'))
+    const { target, pasted } = await copy('n4')
+    const shown = pickKeys(findNode(graph, 'n4', 'n2'), ['width', 'rotation', 'fillGeometry'])
+    expect(shown.width).toBe(50)
+    expect(target.getChildren(pasted[0]!.id)).toMatchObject([shown])
   })
 
   describe('text in a missing font', () => {

@@ -10,7 +10,7 @@ import { storeExportSettingsPluginData } from '../values/export-settings'
 import { resolveMainComponent } from '../values/main-component'
 import { mapToFigmaType } from '../values/node-type'
 import { exportPluginData, exportRelaunchData, setOwnPluginData } from '../values/plugin-data'
-import { computeExportTransform, decomposeFigTransform } from '../values/transform'
+import { computeExportTransform, decomposeFigTransform, isSamePlacement } from '../values/transform'
 import { serializeComponentFields } from './component-fields'
 import {
   assignExportGuid,
@@ -25,8 +25,6 @@ import { fractionalPosition, siblingPositions } from './positions'
 import { mergeRawFigFields } from './raw-fields'
 import { serializeInstanceSymbolData } from './symbol-data'
 import { exportVariableModes, serializeVariableBindings } from './variables'
-
-const PLACEMENT_TOLERANCE = 1e-4
 
 /** Exports one subtree. Several roots of one message share a context through `sceneNodeToKiwi`. */
 export function exportNodeChanges(
@@ -137,11 +135,6 @@ function serializeType({ type, booleanOperation = 'UNION' }: SceneNode): NodeCha
  * resizing a rotated one, makes the transform stale without marking it as edited.
  */
 function placesNode(transform: KiwiMatrix, node: SceneNode): boolean {
-  const kept = decomposeFigTransform({ size: { x: node.width, y: node.height }, transform })
-  const offsets = [kept.x - node.x, kept.y - node.y, kept.rotation - node.rotation]
-  return (
-    kept.flipX === node.flipX &&
-    kept.flipY === node.flipY &&
-    offsets.every((offset) => Math.abs(offset) < PLACEMENT_TOLERANCE)
-  )
+  const size = { x: node.width, y: node.height }
+  return isSamePlacement(decomposeFigTransform({ size, transform }), node)
 }

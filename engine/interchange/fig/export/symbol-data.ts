@@ -2,21 +2,21 @@ import { mainComponentOf, originalIdOf, ownerOf } from '../../../document/graph/
 import { removedOriginals } from '../../../document/graph/own-edits'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { descendantsOf, enclosingInstances } from '../../../document/graph/traversal'
-import { definedEntries, isEmpty, omitKeys } from '../../../document/records/plain-data'
-import type { SceneNode } from '../../../document/records/scene-node'
+import { definedEntries, isEmpty } from '../../../document/records/plain-data'
+import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import { type GUID, guidPathToString, parseStrictGuid } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
 import type { ComponentPropAssignment } from '../../kiwi/values'
+import { assignedProperties } from '../instances/component-properties'
 import { swapUpdates } from '../instances/swap-instance'
 import { resolveMainComponent } from '../values/main-component'
 import { nonEmpty } from '../values/non-empty'
-import { computeExportTransform } from '../values/transform'
 import { differingProps } from './content-edits'
+import { type ContentCopy, serializeDerivedData } from './derived-data'
 import { assignExportGuid, type FigExportContext } from './export-context'
 import { encodeRawList } from './raw-fields'
 
 const TEXT_OVERRIDE_SUFFIX = ':text'
-const PLACEMENT_FIELDS = ['x', 'y', 'width', 'height', 'rotation', 'flipX', 'flipY'] as const
 
 export function serializeInstanceSymbolData(
   context: FigExportContext,
@@ -28,42 +28,34 @@ export function serializeInstanceSymbolData(
   const assignments = editedFields.includes('componentPropertyAssignments')
     ? []
     : encodeRawList<ComponentPropAssignment>(fig.componentPropAssignments, context)
-  const edits = findContentEdits(context, node)
-  const derived = liveDerivedSymbolData(context, node)
-  mergeSymbolOverrides(derived, edits.boxes)
+  const copies = findContentCopies(context, node)
   return definedEntries({
-    symbolData: buildSymbolData(context, node, node.componentId, edits.overrides),
+    symbolData: buildSymbolData(context, node, node.componentId, copies),
     componentPropAssignments: nonEmpty(assignments),
-    derivedSymbolData: nonEmpty(derived),
+    derivedSymbolData: nonEmpty(serializeDerivedData(context, node, copies)),
     derivedSymbolDataLayoutVersion: fig.derivedSymbolDataLayoutVersion ?? undefined,
   })
 }
 
-/** The imported `derivedSymbolData`, without the glyphs of texts edited since the import. */
-function liveDerivedSymbolData(context: FigExportContext, instance: SceneNode): NodeChange[] {
-  const entries = encodeRawList<NodeChange>(instance.source.fig.derivedSymbolData, context)
-  if (!entries.some(({ derivedTextData }) => derivedTextData)) return entries
-  const livePaths = new Set(
-    descendantsOf(context.graph, instance.id)
-      .filter(({ figmaDerivedTextGlyphs }) => figmaDerivedTextGlyphs?.length)
-      .map((text) => guidPathToString(overridePathOf(context, instance, text) ?? [])),
-  )
-  return entries.map((entry) =>
-    livePaths.has(pathOf(entry)) ? entry : omitKeys(entry, ['derivedTextData']),
-  )
+function findContentCopies(context: FigExportContext, instance: SceneNode): ContentCopy[] {
+  return descendantsOf(context.graph, instance.id).flatMap((copy) => {
+    const original = sourceOf(context.graph, copy)
+    const guids = original && overridePathOf(context, instance, copy)
+    return guids ? [{ copy, original, guids }] : []
+  })
 }
 
 function buildSymbolData(
   context: FigExportContext,
   instance: SceneNode,
   componentId: string,
-  edits: readonly NodeChange[],
+  copies: readonly ContentCopy[],
 ): NodeChange['symbolData'] {
   const symbolID = assignExportGuid(context, resolveMainComponent(context.graph, componentId))
   if (!symbolID) return undefined
   const { symbolOverrides, uniformScaleFactor } = instance.source.fig
   const overrides = encodeRawList<NodeChange>(symbolOverrides, context)
-  mergeSymbolOverrides(overrides, edits)
+  mergeSymbolOverrides(overrides, contentEdits(context, instance, copies))
   mergeSymbolOverrides(overrides, textOverridesToSymbolOverrides(context, instance))
   return definedEntries({
     symbolID,
@@ -72,44 +64,43 @@ function buildSymbolData(
   })
 }
 
-interface ContentEdits {
-  overrides: NodeChange[]
-  boxes: NodeChange[]
-}
-
 /** What was edited inside the instance, since its import if it was imported. */
-function findContentEdits(context: FigExportContext, instance: SceneNode): ContentEdits {
+function contentEdits(
+  context: FigExportContext,
+  instance: SceneNode,
+  copies: readonly ContentCopy[],
+): NodeChange[] {
   const { graph } = context
-  const edits: ContentEdits = { overrides: [], boxes: [] }
-  for (const copy of descendantsOf(graph, instance.id)) {
+  const edits: NodeChange[] = []
+  for (const { copy, original, guids } of copies) {
     if (instance.source.format && copy.source.editedFields.length === 0) continue
-    const original = sourceOf(graph, copy)
-    const guids = original && overridePathOf(context, instance, copy)
-    if (!guids) continue
-    const guidPath = { guids }
     const component = mainComponentOf(graph, copy)
     const swappedTo = component === mainComponentOf(graph, original) ? undefined : component
     const inherited = swappedTo
       ? { ...original, ...swapUpdates(graph, original, swappedTo) }
       : original
     const props = differingProps(context, copy, inherited)
+    const assigned = assignedChanges(graph, copy, original)
+    if (!isEmpty(assigned))
+      Object.assign(props, differingProps(context, copy, { ...inherited, ...assigned }))
     if (swappedTo) props.overriddenSymbolID = assignExportGuid(context, swappedTo.id)
-    if (!isEmpty(props)) edits.overrides.push({ guidPath, ...props })
-    if (!hasSamePlacement(copy, original)) {
-      const { width: x, height: y } = copy
-      edits.boxes.push({ guidPath, size: { x, y }, transform: computeExportTransform(copy) })
-    }
+    if (!isEmpty(props)) edits.push({ guidPath: { guids }, ...props })
   }
   // The format can only hide a layer that was deleted from an instance.
   for (const original of removedOriginals(graph, instance)) {
     const guids = overridePathOf(context, instance, original)
-    if (guids) edits.overrides.push({ guidPath: { guids }, visible: false })
+    if (guids) edits.push({ guidPath: { guids }, visible: false })
   }
   return edits
 }
 
-function hasSamePlacement(a: SceneNode, b: SceneNode): boolean {
-  return PLACEMENT_FIELDS.every((field) => a[field] === b[field])
+/** What the original takes from the property values of the instance around the copy. */
+function assignedChanges(graph: SceneGraph, copy: SceneNode, original: SceneNode): NodeChanges {
+  const [instance] = enclosingInstances(graph, copy.parentId ?? '')
+  const component = instance && mainComponentOf(graph, instance)
+  if (!component) return {}
+  return assignedProperties(graph, original, component, instance.componentPropertyAssignments)
+    .changes
 }
 
 export function textOverridesToSymbolOverrides(

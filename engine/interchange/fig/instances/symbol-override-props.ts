@@ -1,4 +1,4 @@
-import type { NodeStroke } from '../../../document/records/paint'
+import type { BlendMode, NodeStroke } from '../../../document/records/paint'
 import {
   assignDefined,
   definedEntries,
@@ -6,6 +6,7 @@ import {
   pickKeys,
 } from '../../../document/records/plain-data'
 import type { NodeChanges, NodeFields } from '../../../document/records/scene-node'
+import type { TextCase } from '../../../document/records/text-style'
 import type { NodeChange } from '../../kiwi/node-change'
 import { importArcData, importStrokeCap, importStrokeJoin } from '../import/geometry-fields'
 import { importFontStyle, importStyleRuns } from '../import/style-runs'
@@ -15,8 +16,11 @@ import {
   importAlignSelf,
   importCounterAlign,
   importPrimaryAlign,
+  importStackMode,
   importStackSizing,
   importTextDecoration,
+  keepEnum,
+  oneOf,
 } from '../values/enums'
 import { importEffects, importPaints, importStrokeAlign, importStrokes } from '../values/paints'
 import { letterSpacingToPixels, lineHeightToPixels } from '../values/text-metrics'
@@ -27,6 +31,7 @@ const SAME_NAME_FIELDS = [
   'name',
   'locked',
   'cornerRadius',
+  'cornerSmoothing',
   'borderTopWeight',
   'borderRightWeight',
   'borderBottomWeight',
@@ -54,6 +59,7 @@ function paintProps(override: NodeChange, node: NodeFields): NodeChanges {
     fills: ifPresent(override.fillPaints, importPaints),
     strokes: strokeProps(override, node),
     effects: ifPresent(override.effects, importEffects),
+    blendMode: ifPresent(override.blendMode, (mode) => keepEnum<BlendMode>(mode, 'PASS_THROUGH')),
     independentStrokeWeights: override.borderStrokeWeightsIndependent,
   }
 }
@@ -98,11 +104,13 @@ function shapeProps(override: NodeChange): NodeChanges {
 
 function layoutProps(override: NodeChange): NodeChanges {
   return {
+    layoutMode: ifPresent(override.stackMode, importStackMode),
     itemSpacing: override.stackSpacing,
     primaryAxisSizing: ifPresent(override.stackPrimarySizing, importStackSizing),
     counterAxisSizing: ifPresent(override.stackCounterSizing, importStackSizing),
     primaryAxisAlign: ifPresent(override.stackPrimaryAlignItems, importPrimaryAlign),
     counterAxisAlign: ifPresent(override.stackCounterAlignItems, importCounterAlign),
+    layoutWrap: ifPresent(override.stackWrap, (wrap) => oneOf(wrap, ['WRAP']) ?? 'NO_WRAP'),
     layoutGrow: override.stackChildPrimaryGrow,
     layoutAlignSelf: ifPresent(override.stackChildAlignSelf, importAlignSelf),
     layoutPositioning: ifPresent(override.stackPositioning, (positioning) =>
@@ -125,6 +133,12 @@ function textProps(override: NodeChange): NodeChanges {
     ...(fontName?.style && importFontStyle(fontName.style)),
     ...textMetricProps(override),
     textAlignHorizontal: ifPresent(override.textAlignHorizontal, importTextAlignHorizontal),
+    textAlignVertical: ifPresent(
+      override.textAlignVertical,
+      (align) => oneOf(align, ['CENTER', 'BOTTOM']) ?? 'TOP',
+    ),
+    textCase: ifPresent(override.textCase, (textCase) => keepEnum<TextCase>(textCase, 'ORIGINAL')),
+    leadingTrim: ifPresent(override.leadingTrim, (trim) => oneOf(trim, ['CAP_HEIGHT']) ?? 'NONE'),
     textAutoResize: ifPresent(override.textAutoResize, importTextAutoResize),
     textTruncation: ifPresent(override.textTruncation, (truncation) =>
       truncation === 'ENDING' ? truncation : 'DISABLED',

@@ -6,6 +6,17 @@ import type { KiwiMatrix } from '../../kiwi/values'
 
 export const DEFAULT_NODE_SIZE = 100
 
+export const PLACEMENT_FIELDS = ['x', 'y', 'width', 'height', 'rotation', 'flipX', 'flipY'] as const
+
+const PLACEMENT_TOLERANCE = 1e-4
+
+/** Converting a transform to a placement and back rounds it. */
+export function isSamePlacement(a: NodePlacement, b: NodePlacement): boolean {
+  return PLACEMENT_FIELDS.every(
+    (field) => Math.abs(Number(a[field]) - Number(b[field])) < PLACEMENT_TOLERANCE,
+  )
+}
+
 /** The inverse of `computeExportTransform`. A reflection always comes out as `flipX`. */
 export function decomposeFigTransform({
   size,
