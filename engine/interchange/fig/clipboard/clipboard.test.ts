@@ -25,6 +25,7 @@ import {
   guid,
   guidPath,
   instance,
+  solid,
 } from '../testing/fig-fixture'
 import { readFigmaClipboardHtml } from './clipboard-html'
 import { nodeChangesToScene } from './paste-changes'
@@ -391,6 +392,20 @@ describe('imported nodes', () => {
     graph.updateNode(star.id, { visible: false })
     const { target, pasted } = await copy('n4')
     expect(target.getChildren(pasted[0]!.id)).toMatchObject([{ visible: false }])
+  })
+
+  test("stored values don't replace later edits of an instance or of its component", async () => {
+    const fillPaints = solid(0, 0, 1)
+    const effects = [{ type: 'LAYER_BLUR', radius: 2 }]
+    const { graph, copy, idOf } = imported(
+      change(1, 'SYMBOL', { fillPaints }),
+      instance(4, 1, [{ guidPath: guidPath(1), effects }], { fillPaints, effects }),
+    )
+    graph.updateNode(idOf('n4'), { effects: [] })
+    graph.updateNode(idOf('n1'), { fills: redFills(), width: 50 })
+    graph.syncInstances(idOf('n1'))
+    const { pasted } = await copy('n4')
+    expect(pasted).toMatchObject([{ fills: redFills(), effects: [], width: 50 }])
   })
 
   test('stored geometry that an edit of the component replaced is not written', async () => {

@@ -1,3 +1,4 @@
+import { mainComponentOf } from '../../../document/graph/instance-links'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { definedEntries } from '../../../document/records/plain-data'
 import { liveFigSource } from '../../../document/records/raw-fields'
@@ -86,7 +87,19 @@ export function sceneNodeToKiwi(
   ]
 }
 
-function serializeNode(context: FigExportContext, node: SceneNode): NodeChange {
+/**
+ * Edits of a component change its instances without marking them as edited, so what they keep of
+ * their import is as stale as the component's.
+ */
+function withComponentEdits(graph: SceneGraph, node: SceneNode): SceneNode {
+  const component = node.source.format ? mainComponentOf(graph, node) : undefined
+  if (!component?.source.editedFields.length) return node
+  const editedFields = [...node.source.editedFields, ...component.source.editedFields]
+  return { ...node, source: { ...node.source, editedFields } }
+}
+
+function serializeNode(context: FigExportContext, exported: SceneNode): NodeChange {
+  const node = withComponentEdits(context.graph, exported)
   const { rawSize, rawTransform } = liveFigSource(node)
   const change: NodeChange = {
     phase: 'CREATED',

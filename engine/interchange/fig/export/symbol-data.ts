@@ -2,7 +2,8 @@ import { mainComponentOf, originalIdOf, ownerOf } from '../../../document/graph/
 import { removedOriginals } from '../../../document/graph/own-edits'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { descendantsOf, enclosingInstances } from '../../../document/graph/traversal'
-import { definedEntries, isEmpty } from '../../../document/records/plain-data'
+import { definedEntries, isEmpty, omitKeys } from '../../../document/records/plain-data'
+import { invalidatedRawFields } from '../../../document/records/raw-fields'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import { type GUID, guidPathToString, parseStrictGuid } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
@@ -53,8 +54,8 @@ function buildSymbolData(
 ): NodeChange['symbolData'] {
   const symbolID = assignExportGuid(context, resolveMainComponent(context.graph, componentId))
   if (!symbolID) return undefined
-  const { symbolOverrides, uniformScaleFactor } = instance.source.fig
-  const overrides = encodeRawList<NodeChange>(symbolOverrides, context)
+  const { uniformScaleFactor } = instance.source.fig
+  const overrides = liveSymbolOverrides(context, instance)
   mergeSymbolOverrides(overrides, contentEdits(context, instance, copies))
   mergeSymbolOverrides(overrides, textOverridesToSymbolOverrides(context, instance))
   return definedEntries({
@@ -62,6 +63,17 @@ function buildSymbolData(
     symbolOverrides: nonEmpty(overrides),
     uniformScaleFactor: uniformScaleFactor ?? undefined,
   })
+}
+
+/** An override of the instance itself must not bring back a value that an edit removed. */
+function liveSymbolOverrides(context: FigExportContext, instance: SceneNode): NodeChange[] {
+  const { fig, editedFields } = instance.source
+  const component = mainComponentOf(context.graph, instance)
+  const componentKeys = [component?.overrideKey, component?.source.id]
+  const stale = [...invalidatedRawFields(editedFields)] as (keyof NodeChange)[]
+  return encodeRawList<NodeChange>(fig.symbolOverrides, context).map((override) =>
+    componentKeys.includes(pathOf(override)) ? omitKeys(override, stale) : override,
+  )
 }
 
 /** What was edited inside the instance, since its import if it was imported. */
