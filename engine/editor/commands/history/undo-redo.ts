@@ -27,14 +27,15 @@ export function pushUndoEntry(context: EditorCommandContext, entry: UndoEntry): 
 }
 
 /**
- * Undoes a step. If that empties a new text, its creation is undone too, or an invisible layer would
- * remain. A text that was being edited stays, because the caller may resume the edit.
+ * Undoes a step. If that leaves a new text empty, its creation is undone too, or an invisible layer
+ * would remain. A text that was being edited stays, because the caller may resume the edit.
  */
 function undoWithCreation({ undo, graph }: EditorCommandContext, editedId: NodeId | null): void {
   const id = createdTextId(undo.undoStack.findLast((entry) => createdTextId(entry) !== null))
-  const hadContent = id !== null && id !== editedId && Boolean(graph.getNode(id)?.text)
+  const isEmpty = () => id !== null && graph.getNode(id)?.text === ''
+  const mayStayEmpty = id === editedId || isEmpty()
   undo.undo()
-  while (hadContent && graph.getNode(id)?.text === '' && undo.canUndo) undo.undo()
+  while (!mayStayEmpty && isEmpty() && undo.canUndo) undo.undo()
 }
 
 /** Redoes a step. A new text also gets its first content back. */

@@ -161,10 +161,18 @@ test('undo and redo leave no empty text: a new one comes and goes with its first
   const texts = () => [...editor.graph.getAllNodes()].flatMap(({ text }) => text || [])
   const other = addText({ x: 500 })
   const count = editor.graph.nodes.size
-  editor.setTool('TEXT')
-  input.press({ ...click, altKey: false })
-  input.release()
-  editor.updateNodeWithUndo(editor.state.editingTextId!, { fontSize: 30 })
+  const startStyledText = () => {
+    editor.setTool('TEXT')
+    input.press({ ...click, altKey: false })
+    input.release()
+    editor.updateNodeWithUndo(editor.state.editingTextId!, { fontSize: 30 })
+  }
+  startStyledText()
+  editor.commitTextEdit()
+  editor.undoAction()
+  expect(editor.graph.nodes.size).toBe(count)
+
+  startStyledText()
   type('文')
   editor.startTextEditing(other.id)
   editor.undoAction()
