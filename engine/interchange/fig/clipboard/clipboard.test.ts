@@ -398,14 +398,16 @@ describe('imported nodes', () => {
     const fillPaints = solid(0, 0, 1)
     const effects = [{ type: 'LAYER_BLUR', radius: 2 }]
     const { graph, copy, idOf } = imported(
-      change(1, 'SYMBOL', { fillPaints }),
+      change(1, 'SYMBOL', { fillPaints, children: [change(2, 'STAR')] }),
       instance(4, 1, [{ guidPath: guidPath(1), effects }], { fillPaints, effects }),
     )
     graph.updateNode(idOf('n4'), { effects: [] })
     graph.updateNode(idOf('n1'), { fills: redFills(), width: 50 })
     graph.syncInstances(idOf('n1'))
-    const { pasted } = await copy('n4')
+    graph.updateNode(findNode(graph, 'n4', 'n2').id, { opacity: 0.5 })
+    const { target, pasted } = await copy('n4')
     expect(pasted).toMatchObject([{ fills: redFills(), effects: [], width: 50 }])
+    expect(target.getChildren(pasted[0]!.id)).toMatchObject([{ opacity: 0.5 }])
   })
 
   test('stored geometry that an edit of the component replaced is not written', async () => {

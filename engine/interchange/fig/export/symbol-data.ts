@@ -140,7 +140,7 @@ function overridePathOf(
   const { graph } = context
   const guids: GUID[] = []
   for (const step of [node, ...enclosingInstances(graph, node.parentId ?? '')]) {
-    if (step === instance) break
+    if (step.id === instance.id) break
     const original = originalOf(graph, step)
     const guid =
       original && (parseStrictGuid(original.overrideKey) ?? assignExportGuid(context, original.id))
