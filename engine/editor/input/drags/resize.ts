@@ -132,7 +132,9 @@ export function commitResizeDrag(
       editor.updateNode(it.id, changes)
     }
     if (origChildren) editor.commitGroupResize(nodeId, origGeometry, origChildren)
-    else editor.commitResize(nodeId, origGeometry)
+    // An auto-height text may be back at its old size.
+    else if (!valuesEqual(snapshotGeometry(node), origGeometry))
+      editor.commitResize(nodeId, origGeometry)
   }
   editor.requestRender()
 }

@@ -238,6 +238,8 @@ test('a text on one line wraps at the width that its handle gave it, until an un
   const before = documentState(graph)
   const { width, height } = node('text')
   editor.select(['text'])
+  mouse.drag([width / 2, height], [width / 2, height + 50])
+  expect([node('text').height, undoLabels(editor)]).toEqual([height, []])
   mouse.down([width, height / 2])
   mouse.move([width / 2, height / 2])
   expect(node('text').textAutoResize).toBe('HEIGHT')
