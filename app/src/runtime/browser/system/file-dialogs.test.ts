@@ -56,6 +56,14 @@ test.runIf(process.platform === 'linux')(
   },
 )
 
+test.runIf(process.platform === 'linux')('an open dialog closes when the host exits', async () => {
+  installDialog('exec sleep 60')
+  const others = process.listeners('exit')
+  const chosen = chooseFolder('Save', { downloads: folder, interactive: true })
+  for (const exit of process.listeners('exit')) if (!others.includes(exit)) exit(0)
+  expect(await chosen).toBeNull()
+})
+
 test('without a dialog, files go to Downloads under a unique name', async () => {
   const settings = { downloads: join(folder, 'downloads'), interactive: true }
   expect(await chooseFolder('Save', settings)).toBe(settings.downloads)

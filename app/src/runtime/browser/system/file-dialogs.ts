@@ -51,7 +51,8 @@ function withExtension(path: string, extension: string): string {
 /** Returns null if the user canceled, and undefined if no dialog program is available. */
 async function askUser(dialogs: Dialog[]): Promise<string | null | undefined> {
   for (const { command, args, options } of dialogs) {
-    const result = await runProgram(command, args, options)
+    // A dialog that outlived the host would let the user save, but nothing would write the file.
+    const result = await runProgram(command, args, { ...options, endsWithHost: true })
     if (result && !cannotShow(result)) return result.output.replace(/\r?\n$/, '') || null
   }
   return undefined

@@ -9,6 +9,8 @@ export interface ProgramResult {
 export interface ProgramOptions {
   /** A program still running after this long counts as successful and may outlive the host. */
   detachAfterMs?: number
+  /** Ends the program when the host exits. */
+  endsWithHost?: boolean
   environment?: NodeJS.ProcessEnv
   /** Passes the arguments without quoting them. */
   windowsVerbatimArguments?: boolean
@@ -18,7 +20,7 @@ export interface ProgramOptions {
 export function runProgram(
   command: string,
   args: readonly string[],
-  { detachAfterMs, environment, windowsVerbatimArguments }: ProgramOptions = {},
+  { detachAfterMs, endsWithHost, environment, windowsVerbatimArguments }: ProgramOptions = {},
 ): Promise<ProgramResult | undefined> {
   return new Promise((resolve) => {
     const child = spawn(command, args, {
@@ -28,6 +30,8 @@ export function runProgram(
       // The program gets its own process group, so that Ctrl+C does not close the user's browser.
       detached: detachAfterMs !== undefined && process.platform !== 'win32',
     })
+    const end = () => child.kill()
+    if (endsWithHost) process.once('exit', end)
     let output = ''
     let errors = ''
     child.stdout.setEncoding('utf8').on('data', (text) => {
@@ -40,6 +44,7 @@ export function runProgram(
     for (const pipe of [child.stdout, child.stderr]) pipe.on('error', () => {})
     const settle = (result: ProgramResult | undefined) => {
       clearTimeout(timer)
+      process.off('exit', end)
       child.unref()
       resolve(result)
     }
