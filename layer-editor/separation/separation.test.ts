@@ -216,6 +216,16 @@ it.each(['is canceled', 'succeeds', 'has succeeded before the first save'])(
   },
 )
 
+it('reports edits as lost when it is closed before it learns of a separation', async () => {
+  const { island, editor, setStatus } = await open(
+    layerDocument({ nodes: [layerNode('mark', 'rectangle')] }),
+  )
+  setStatus('running')
+  editor.updateNodeWithUndo('mark', { x: 99 })
+  const failure = await disposeIsland(island)
+  expect(failure?.message).toContain('文档已在其他窗口更新')
+})
+
 it('sends nothing with an unapplied bitmap edit or after a failed save', async () => {
   const { island, service } = await open(
     layerDocument({ separated: false, nodes: [layerNode('mark', 'rectangle')] }),

@@ -6,7 +6,7 @@ import { adoptSeparation } from './adopt-document-record'
 import { isConflictError, sameNodes } from './conflict'
 import { differsOnlyByResult } from './unsaved-layers'
 
-const SEPARATION_MESSAGE = '正在分离图层，修改会在分离结束后保存。'
+const SEPARATION_MESSAGE = '正在分离图层，结束后才能保存修改。'
 
 /**
  * Sends a change that is based on the last document received. A 409 is no conflict if it comes
@@ -24,7 +24,8 @@ export async function sendChange(
     if (!isConflictError(error)) throw error
     const { document } = await getLayerDocument(currentDocument.id)
     if (holdsOnlyOurChanges(island, document)) return send(document.revision, document.document)
-    if (!hasUnknownSeparation(island, document)) throw error
+    // A closed editor can't wait.
+    if (island.disposed || !hasUnknownSeparation(island, document)) throw error
     adoptSeparation(island, document)
     throw new Error(SEPARATION_MESSAGE)
   }
