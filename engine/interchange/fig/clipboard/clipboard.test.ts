@@ -394,6 +394,32 @@ describe('imported nodes', () => {
     expect(target.getChildren(pasted[0]!.id)).toMatchObject([{ visible: false }])
   })
 
+  test('an instance switched to another component is copied with what it took over', async () => {
+    const variant = (id: number, red: number) =>
+      change(id, 'SYMBOL', {
+        fillPaints: solid(red, 0, 0),
+        size: { x: 50 + red, y: 20 },
+        children: [change(id + 1, 'TEXT', { name: 'label', textData: { characters: 'a' } })],
+      })
+    const overrides = [{ guidPath: guidPath(2), textData: { characters: 'mine' } }]
+    const { graph, copy, idOf } = imported(
+      variant(1, 0),
+      variant(3, 1),
+      instance(5, 1, overrides, { fillPaints: solid(0, 0, 0), size: { x: 50, y: 20 } }),
+      change(6, 'SYMBOL', { children: [instance(7, 1, overrides)] }),
+      instance(8, 6),
+    )
+    graph.swapInstanceComponent(idOf('n5'), idOf('n3'))
+    const top = await copy('n5')
+    expect(top.pasted).toMatchObject([{ fills: [{ color: { r: 1 } }], width: 51 }])
+    expect(textsIn(top.target, top.pasted[0]!)).toMatchObject([{ text: 'mine' }])
+
+    graph.swapInstanceComponent(findNode(graph, 'n8', 'n7').id, idOf('n3'))
+    graph.syncInstances(idOf('n6'))
+    const outer = await copy('n8')
+    expect(textsIn(outer.target, outer.pasted[0]!)).toMatchObject([{ text: 'mine' }])
+  })
+
   test("stored values don't replace later edits of an instance or of its component", async () => {
     const fillPaints = solid(0, 0, 1)
     const effects = [{ type: 'LAYER_BLUR', radius: 2 }]

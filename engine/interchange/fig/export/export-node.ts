@@ -1,6 +1,6 @@
 import { mainComponentOf } from '../../../document/graph/instance-links'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { definedEntries } from '../../../document/records/plain-data'
+import { definedEntries, keysOf } from '../../../document/records/plain-data'
 import { liveFigSource } from '../../../document/records/raw-fields'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { glyphOutlineRuns } from '../../../fonts/parsed-face'
@@ -88,14 +88,19 @@ export function sceneNodeToKiwi(
 }
 
 /**
- * Edits of a component change its instances without marking them as edited, so what they keep of
- * their import is as stale as the component's.
+ * Edits of a component and a switch to another one change an instance without marking its fields as
+ * edited, so what it keeps of its import may be stale.
  */
 function withComponentEdits(graph: SceneGraph, node: SceneNode): SceneNode {
   const component = node.source.format ? mainComponentOf(graph, node) : undefined
-  if (!component?.source.editedFields.length) return node
-  const editedFields = [...node.source.editedFields, ...component.source.editedFields]
-  return { ...node, source: { ...node.source, editedFields } }
+  if (!component) return node
+  const { source } = node
+  if (source.editedFields.includes('componentId')) {
+    const fig = { ...source.fig, symbolOverrides: [], derivedSymbolData: [] }
+    return { ...node, source: { ...source, editedFields: keysOf(node), fig } }
+  }
+  const editedFields = [...source.editedFields, ...component.source.editedFields]
+  return { ...node, source: { ...source, editedFields } }
 }
 
 function serializeNode(context: FigExportContext, exported: SceneNode): NodeChange {

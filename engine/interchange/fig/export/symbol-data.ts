@@ -85,7 +85,7 @@ function contentEdits(
   const { graph } = context
   const edits: NodeChange[] = []
   for (const { copy, original, guids } of copies) {
-    if (instance.source.format && copy.source.editedFields.length === 0) continue
+    if (instance.source.format && !isEditedSinceImport(graph, copy)) continue
     const component = mainComponentOf(graph, copy)
     const swappedTo = component === mainComponentOf(graph, original) ? undefined : component
     const inherited = swappedTo
@@ -104,6 +104,12 @@ function contentEdits(
     if (guids) edits.push({ guidPath: { guids }, visible: false })
   }
   return edits
+}
+
+/** What a swapped instance took over from its previous content is new to the file, too. */
+function isEditedSinceImport(graph: SceneGraph, copy: SceneNode): boolean {
+  const isSwapped = ownerOf(graph, copy)?.source.editedFields.includes('componentId')
+  return isSwapped || copy.source.editedFields.length > 0
 }
 
 /** What the original takes from the property values of the instance around the copy. */

@@ -45,9 +45,11 @@ export function importFigNode(
 
 /** Replaces the GUID text in each imported node's `componentId` with the component's node id. */
 export function remapInstanceComponentIds({ graph, guidToNodeId }: FigImport): void {
-  for (const id of guidToNodeId.values()) {
-    const guid = graph.getNode(id)?.componentId
-    // An unknown GUID must not stay: "0:7" may also be the id of an unrelated node.
-    if (guid) graph.updateNode(id, { componentId: guidToNodeId.get(guid) ?? '' })
-  }
+  graph.preserveSourceMetadataDuring(() => {
+    for (const id of guidToNodeId.values()) {
+      const guid = graph.getNode(id)?.componentId
+      // An unknown GUID must not stay: "0:7" may also be the id of an unrelated node.
+      if (guid) graph.updateNode(id, { componentId: guidToNodeId.get(guid) ?? '' })
+    }
+  })
 }
