@@ -38,23 +38,29 @@ test.runIf(process.platform === 'linux').each([
   ['taken.png', 'taken.png'],
 ])('a file that the user names %s is saved as %s', async (typed, expected) => {
   writeFileSync(join(folder, 'taken.png'), '')
-  installDialog(`echo "${join(folder, typed)}"`)
+  // Without this option Zenity 3 replaces an existing file and asks nothing.
+  installDialog(`[ "$3" = --confirm-overwrite ] && echo "${join(folder, typed)}"`)
   const settings = { downloads: folder, interactive: true }
   expect(await chooseSaveFile('Save', '/home/a.png', settings)).toBe(join(folder, expected))
 })
 
-test.runIf(process.platform === 'linux')(
-  "a failed dialog on Windows doesn't count as canceled",
-  async () => {
-    vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }))
-    onTestFinished(() => void vi.unstubAllGlobals())
-    const choose = () => chooseFolder('Save', { downloads: folder, interactive: true })
-    installDialog('exit 1', 'powershell')
-    expect(await choose()).toBe(folder)
-    installDialog('exit 0', 'powershell')
-    expect(await choose()).toBeNull()
-  },
-)
+test.runIf(process.platform === 'linux').each([
+  ['win32', 'powershell', 'exit 1', 'exit 0'],
+  [
+    'darwin',
+    'osascript',
+    'echo "execution error: No user interaction allowed. (-1713)" >&2; exit 1',
+    'echo "execution error: User canceled. (-128)" >&2; exit 1',
+  ],
+])("a failed dialog on %s doesn't count as canceled", async (platform, program, fail, cancel) => {
+  vi.stubGlobal('process', Object.create(process, { platform: { value: platform } }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const choose = () => chooseFolder('Save', { downloads: folder, interactive: true })
+  installDialog(fail, program)
+  expect(await choose()).toBe(folder)
+  installDialog(cancel, program)
+  expect(await choose()).toBeNull()
+})
 
 test.runIf(process.platform === 'linux')('an open dialog closes when the host exits', async () => {
   installDialog('exec sleep 60')

@@ -19,6 +19,8 @@ export interface DialogSettings {
 
 /** The exit code of the PowerShell script, which exits with 0 if the user cancels. */
 const DIALOG_FAILED = 1
+/** AppleScript's error number when the user cancels. */
+const USER_CANCELED = '(-128)'
 
 /** The chosen folder, or null if the user canceled. */
 export async function chooseFolder(
@@ -58,9 +60,10 @@ async function askUser(dialogs: Dialog[]): Promise<string | null | undefined> {
   return undefined
 }
 
-/** Distinguishes a failed dialog from a canceled one. On Linux both exit with an error code. */
+/** Distinguishes a failed dialog from a canceled one, which also exits with an error code on Unix. */
 function cannotShow({ code, errors }: ProgramResult): boolean {
   if (process.platform === 'win32') return code === DIALOG_FAILED
+  if (process.platform === 'darwin') return code !== 0 && !errors.includes(USER_CANCELED)
   return code !== 0 && /cannot open display|could not connect to display/i.test(errors)
 }
 
@@ -111,7 +114,14 @@ function saveDialogs(
   return [
     {
       command: 'zenity',
-      args: ['--file-selection', '--save', `--title=${title}`, `--filename=${defaultPath}`],
+      args: [
+        '--file-selection',
+        '--save',
+        // Always on since Zenity 4.
+        '--confirm-overwrite',
+        `--title=${title}`,
+        `--filename=${defaultPath}`,
+      ],
     },
     { command: 'kdialog', args: ['--title', title, '--getsavefilename', defaultPath] },
   ]
