@@ -49,11 +49,13 @@ async function drawArrowTo(x: number, y: number, note: string): Promise<void> {
 
 test('each revision starts from the version that the previous one produced', async () => {
   const { control } = running.service
-  const projectId = await reviseImage({ imageCount: 3 })
+  const projectId = await reviseImage({ imageCount: 4 })
   await page.keyboard.insertText('标题改成“柿子熟了”')
-  await page.keyboard.press('Enter')
+  // The second click lands on another image's thumbnail.
+  await button('发送消息').dblclick({ delay: 50 })
   await page.getByText('正在排队').waitFor()
   expect(sent()).toEqual([{ feedback: '标题改成“柿子熟了”' }])
+  await page.getByRole('button', { name: '查看图 1 版本 1', pressed: true }).waitFor()
 
   const variants = control.finish(projectId).project.variants
   await page.getByText('第 1 轮图片修改').waitFor()

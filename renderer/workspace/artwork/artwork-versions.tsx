@@ -2,6 +2,7 @@ import { Check } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { thumbnailImageUrl } from '../../images/image-url'
 import { Icon } from '../../ui/icon'
+import { onSingleClick } from '../../ui/on-single-click'
 import { useWheel } from '../../ui/use-wheel'
 import { type DeliveredImage, variantKindLabel } from '../delivery/delivered-image'
 import { UnavailableImage } from '../delivery/unavailable-image'
@@ -42,7 +43,8 @@ export function ArtworkVersions({ images, selectedId, onSelect }: ArtworkVersion
             type="button"
             aria-label={`查看图 ${number} 版本 ${version}`}
             aria-pressed={selected}
-            onClick={() => onSelect(image)}
+            // The second click of a double click may be meant for a button that was here before.
+            onClick={onSingleClick(() => onSelect(image))}
           >
             <UnavailableImage
               src={thumbnailImageUrl(image.thumbnail_url || image.image_url)}
