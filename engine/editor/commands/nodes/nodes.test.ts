@@ -101,6 +101,17 @@ describe('updates', () => {
     editor.undoAction()
     expect(nodes.map(({ opacity }) => opacity)).toEqual([1, 0.5])
   })
+
+  test('redo of a text resized in several steps wraps it again', () => {
+    const { editor, graph, add } = editorFixture()
+    const text = add('TEXT', { text: 'some words', textAutoResize: 'WIDTH_AND_HEIGHT' })
+    for (const width of [60, 50])
+      editor.undo.runBatch('', () => editor.updateNodeWithUndo(text.id, { width }), 'slider')
+    const after = documentState(graph)
+    editor.undoAction()
+    editor.redoAction()
+    expect([text.textAutoResize, documentState(graph)]).toEqual(['HEIGHT', after])
+  })
 })
 
 describe('nudging', () => {

@@ -46,6 +46,7 @@ export function fitEditedText(context: EditorCommandContext): void {
   if (!node || !before) return
   const box = editedBox(node, before, edit)
   if (valuesEqual(box, pickKeys(node, BOX_FIELDS))) return
+  // The text tells listeners that the new width follows from it and is no resize.
   context.graph.updateNode(node.id, { text: node.text, ...box })
   textEditor.rebuildParagraph(node)
 }
