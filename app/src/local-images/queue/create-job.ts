@@ -26,6 +26,7 @@ export function createJob(submission: JobSubmission): LocalImageJobRecord {
     fingerprint: profileFingerprint(profile),
     kind,
     createdAt,
+    timesLogged: 0,
     items: itemInputs(request, profile.id, kind).map((input, index) => ({
       id: randomUUID(),
       sequence: submission.nextSequence(),

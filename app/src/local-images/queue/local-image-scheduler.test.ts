@@ -273,6 +273,19 @@ test('settled jobs leave the queue file and are restored in order after a crash'
   expect(stored()).toEqual([])
 })
 
+test('a job that settled while the queue file could not be written is restored as settled', async () => {
+  const filePath = join(temporaryFolder(), 'jobs.json')
+  const { scheduler, running, expectRunning } = openQueue({ filePath })
+  scheduler.setActor(ANNA)
+  const { id } = scheduler.submit({ prompts: ['1'] })
+  await expectRunning('1')
+  mkdirSync(`${filePath}.tmp`)
+  running.get('1')!.fail(new DefiniteFailure('rejected'))
+  await scheduler.wait(id)
+  rmSync(`${filePath}.tmp`, { recursive: true })
+  expect(openQueue({ filePath }).scheduler.get(id).status).toBe('failed')
+})
+
 test('verifying the same user again writes nothing', () => {
   const filePath = join(temporaryFolder(), 'jobs.json')
   const { scheduler } = openQueue({ filePath })

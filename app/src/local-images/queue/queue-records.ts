@@ -46,6 +46,8 @@ export const JobSchema = v.looseObject({
   kind: v.fallback(ImageKindSchema, 'generation'),
   createdAt: stringField,
   updatedAt: optionalField(v.string()),
+  /** How often the job has been written to the log of settled jobs. */
+  timesLogged: v.fallback(v.number(), 0),
   items: v.array(ItemSchema),
 })
 

@@ -29,9 +29,12 @@ export function openQueueStore(filePath: string | undefined): QueueStore {
   const logPath = join(dirname(filePath), 'settled-image-jobs.jsonl')
   const { records, content } = readRecordFile(filePath, 'jobs', JobSchema)
   const settledJobs = readRecordLog(logPath, JobSchema)
-  // A later record replaces an earlier one of the same job. The queue file has the jobs that were
-  // retried after they had settled.
-  const byId = new Map([...settledJobs, ...records].map((job) => [job.id, job]))
+  // A later record replaces an earlier one of the same job.
+  const byId = new Map(settledJobs.map((job) => [job.id, job]))
+  for (const job of records) {
+    // The job was retried after it had settled, unless the queue file could not be written since.
+    if (job.timesLogged >= (byId.get(job.id)?.timesLogged ?? 0)) byId.set(job.id, job)
+  }
   const jobs = [...byId.values()].sort((a, b) => firstSequence(a) - firstSequence(b))
   const settings = v.parse(QueueSettingsSchema, content)
   // The log can outlive a queue file that was set aside.
@@ -45,6 +48,7 @@ export function openQueueStore(filePath: string | undefined): QueueStore {
       if (changed) logged.delete(changed)
       const unlogged = state.jobs.filter((job) => !logged.has(job))
       const settled = unlogged.filter(isSettled)
+      for (const job of settled) job.timesLogged += 1
       if (settled.length > 0) appendRecords(logPath, settled)
       for (const job of settled) logged.add(job)
       const running = unlogged.filter((job) => !logged.has(job))
