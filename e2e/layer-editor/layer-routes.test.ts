@@ -56,9 +56,9 @@ async function editDuringSave(): Promise<void> {
   await hideLayer('原图用户图层')
 }
 
-async function leaveWithFailingSave(leave: () => Promise<unknown>): Promise<void> {
+async function leaveWithFailingSave(leave: () => Promise<unknown>, layer?: string): Promise<void> {
   running.service.control.failNext({ method: 'PATCH', path: DOCUMENT, status: 503 })
-  await hideLayer()
+  await hideLayer(layer)
   await leave()
   await page.getByText('最后的修改未能保存').waitFor()
 }
@@ -284,7 +284,7 @@ test('a reload keeps the last edit and the window', async () => {
   await eye('显示').waitFor()
 })
 
-test('a final save that fails is reported on the next page, where it can be retried', async () => {
+test('a final save that fails is reported on the next page, and sent again on request or on return', async () => {
   await openEditor()
   await leaveWithFailingSave(() => navigateInPage(page, '/models'))
   running.service.control.clearRequests()
@@ -292,11 +292,17 @@ test('a final save that fails is reported on the next page, where it can be retr
   await expect.poll(() => received('PATCH', DOCUMENT)).toHaveLength(1)
   await page.goBack()
   await eye('显示').waitFor()
+
+  await leaveWithFailingSave(() => navigateInPage(page, '/models'), '原图用户图层')
+  await page.goBack()
+  await eye('显示', '原图用户图层').waitFor()
 })
 
 test('a final save that fails keeps the window open; a retry updates the editor', async () => {
   await openEditor()
   const session = await page.context().newCDPSession(page)
+  // The editor that returns sends the save once more.
+  running.service.control.failNext({ method: 'PATCH', path: DOCUMENT, status: 503 })
   await leaveWithFailingSave(() => session.send('Page.close'))
   await eye('隐藏').waitFor({ state: 'attached' })
   await page.getByRole('button', { name: '重试保存' }).click()

@@ -7,6 +7,23 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
+test('a failed save is sent again before its document is read, then only on request', async () => {
+  vi.stubGlobal('window', new EventTarget())
+  const { track, settle, finished, warnings } = createFinalSaves()
+  const failure: FailedSave = { message: 'offline', retry: vi.fn(async () => failure) }
+  track(Promise.resolve(failure))
+  void finished()
+  await vi.waitUntil(() => warnings.getState().length > 0)
+  expect(failure.retry).not.toHaveBeenCalled()
+  await settle()
+  expect(failure.retry).toHaveBeenCalledOnce()
+  expect(warnings.getState()).toHaveLength(1)
+
+  vi.mocked(failure.retry!).mockResolvedValue(null)
+  await settle()
+  expect(warnings.getState()).toEqual([])
+})
+
 test('a save that hangs cancels the close and warns until it succeeds', async () => {
   vi.useFakeTimers()
   const reportCloseCanceled = vi.fn()

@@ -8,6 +8,8 @@ const SLOW_SAVE: FailedSave = { message: '最后的修改仍未保存完成，�
 interface SaveWarning {
   id: number
   message: string
+  resend?: () => void
+  /** Sends the save again for the user, and calls `onRetry`. */
   retry?: () => void
   dismiss: () => void
 }
@@ -30,9 +32,12 @@ export interface FinalSaves {
    * Resumes the close or reload that the page has blocked, once the pending saves have succeeded.
    */
   resumeUnload(): void
-  /** Resolves when no save is pending. Await it before reading a document. */
-  settled(): Promise<void>
-  /** Like `settled`, but also waits until no failed save can be retried anymore. */
+  /**
+   * Sends the failed saves once more, and resolves when none is pending. Await it before reading a
+   * document, or the user may go on in a copy that lacks their last edits.
+   */
+  settle(): Promise<void>
+  /** Resolves when no save is pending and no failed one can be retried anymore. */
   finished(): Promise<void>
   readonly warnings: StoreApi<readonly SaveWarning[]>
 }
@@ -47,6 +52,16 @@ export function createFinalSaves(): FinalSaves {
     // React unmounts a parent before its children, so the editor's save may not have started yet.
     await Promise.resolve()
     await Promise.all(pending)
+  }
+
+  async function settle(): Promise<void> {
+    await settled()
+    for (const { resend, dismiss } of warnings.getState()) {
+      if (!resend) continue
+      dismiss()
+      resend()
+    }
+    await settled()
   }
 
   async function finished(): Promise<void> {
@@ -80,8 +95,10 @@ export function createFinalSaves(): FinalSaves {
   function warn(id: number, { message, retry }: FailedSave, onRetry?: () => void): void {
     const warning: SaveWarning = { id, message, dismiss: () => dismiss(id) }
     if (retry) {
+      const resend = () => track(retry(), { onRetry })
+      warning.resend = resend
       warning.retry = () => {
-        track(retry(), { onRetry })
+        resend()
         onRetry?.()
       }
     }
@@ -110,5 +127,5 @@ export function createFinalSaves(): FinalSaves {
     if (unloadEvent) postponeClose(unloadEvent)
   }
 
-  return { track, resumeUnload, settled, finished, warnings }
+  return { track, resumeUnload, settle, finished, warnings }
 }

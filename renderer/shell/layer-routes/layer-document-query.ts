@@ -14,7 +14,7 @@ export function useLayerDocument(documentId: string) {
   const query = useQuery({
     queryKey: layerDocumentKey(documentId),
     queryFn: async () => {
-      await finalSaves.settled()
+      await finalSaves.settle()
       return getLayerDocument(documentId)
     },
     staleTime: STALE_TIME_MS,

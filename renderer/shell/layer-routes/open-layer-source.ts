@@ -20,7 +20,7 @@ export async function openLayerSource(
   const { source, entry } = parseSourceQuery(query)
   const documentSource = await toDocumentSource(source, events)
   events.onStage('正在准备图层文档…')
-  await finalSaves.settled()
+  await finalSaves.settle()
   const { document } = await createLayerDocument(documentSource, `layer-entry:${entry}`)
   // When the response has only the id, the document page fetches the rest.
   if ('document' in document) storeLayerDocument(queryClient, { document })
