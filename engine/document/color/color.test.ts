@@ -90,12 +90,18 @@ test('colors are formatted as CSS and hex strings', () => {
 
 test('converting maps wide-gamut colors into sRGB and keeps the opacity of paints', () => {
   const fill = { ...redFills()[0]!, color: { r: 1.09, g: -0.22, b: -0.15, a: 1 }, opacity: 0.5 }
+  const gradientStops = [{ color: fill.color, position: 0 }]
+  const ownFills = [fill, { ...fill, type: 'GRADIENT_LINEAR' as const, gradientStops }]
   const node = graphFixture().add('TEXT', {
-    fills: [fill],
-    styleRuns: [{ start: 0, length: 1, style: { fills: [fill] } }],
+    fills: ownFills,
+    styleRuns: [{ start: 0, length: 1, style: { fills: ownFills } }],
   })
   const { fills, styleRuns } = convertNodePaintColorSpace(node, 'srgb', 'convert')!
-  expect(fills).toEqual([{ ...fill, color: closeTo(RED, 0.9) }])
+  const converted = closeTo(RED, 0.9)
+  expect(fills).toMatchObject([
+    { color: converted, opacity: 0.5 },
+    { gradientStops: [{ color: converted }] },
+  ])
   expect(styleRuns[0]!.style.fills).toEqual(fills)
   expect(fill.color.r).toBe(1.09)
   expect(convertNodePaintColorSpace(node, 'srgb', 'assign')).toBeNull()

@@ -22,13 +22,13 @@ export function convertNodePaintColorSpace(
   const strokes = copyStrokes(node.strokes)
   const effects = copyEffects(node.effects)
   const styleRuns = copyStyleRuns(node.styleRuns)
+  const runFills = styleRuns.flatMap(({ style }) => style.fills ?? [])
   const colored: { color: Color }[] = [
-    ...fills.flatMap<{ color: Color }>((fill) =>
+    ...[...fills, ...runFills].flatMap<{ color: Color }>((fill) =>
       fill.type === 'SOLID' ? [fill] : (fill.gradientStops ?? []),
     ),
     ...strokes,
     ...effects,
-    ...styleRuns.flatMap((run) => run.style.fills ?? []).filter((fill) => fill.type === 'SOLID'),
   ]
   for (const copy of colored) copy.color = convertColorToSpace(copy.color, space)
   return { fills, strokes, effects, styleRuns }

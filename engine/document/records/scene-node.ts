@@ -4,7 +4,15 @@ import type { GeometryPath } from './geometry-path'
 import type { LayoutFields } from './layout-fields'
 import type { NodeId } from './node-id'
 import type { NodeSource } from './node-source'
-import type { BlendMode, LayoutGrid, NodeEffect, NodeStroke, StrokeCap, StrokeJoin } from './paint'
+import type {
+  BlendMode,
+  FillPaint,
+  LayoutGrid,
+  NodeEffect,
+  NodeStroke,
+  StrokeCap,
+  StrokeJoin,
+} from './paint'
 import type { BoundsRect } from './point'
 import type {
   CharacterStyle,
@@ -212,6 +220,12 @@ export type NodeChanges = Partial<NodeFields>
 /** What read-only code needs of a `SceneGraph`. */
 export interface NodeLookup {
   getNode(id: NodeId): SceneNode | undefined
+}
+
+/** The fills of the node, and those that its regions and style runs have instead. */
+export function allFills({ fills, fillGeometry, styleRuns }: SceneNode): FillPaint[] {
+  const regionFills = fillGeometry.flatMap((region) => region.fills ?? [])
+  return [...fills, ...regionFills, ...styleRuns.flatMap(({ style }) => style.fills ?? [])]
 }
 
 export function clipsChildren({ type, clipsContent }: SceneNode): boolean {

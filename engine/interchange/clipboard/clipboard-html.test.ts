@@ -17,7 +17,7 @@ const fieldsOf = (node: SceneNode) =>
 test('a tree round-trips with its images, bytes, 64-bit integers and infinities', () => {
   const { graph, add } = graphFixture()
   const image = Uint8Array.from({ length: 200_000 }, (_, index) => index * 7)
-  graph.images.set('photo', image).set('unused', Uint8Array.of(1))
+  graph.images.set('photo', image).set('region', image).set('unused', Uint8Array.of(1))
   const source = createNodeSource()
   source.fig.rawNodeFields = { big: 2n ** 63n, nested: [{ bytes: Uint8Array.of(1, 2), gap: NaN }] }
   const frame = add('FRAME', { fills: [imageFill('photo'), imageFill('lost')], maxWidth: Infinity })
@@ -26,8 +26,7 @@ test('a tree round-trips with its images, bytes, 64-bit integers and infinities'
     {
       source,
       name: '矢量',
-      fills: [imageFill('photo')],
-      fillGeometry: [geometryPath(['moveTo', 1, 2])],
+      fillGeometry: [{ ...geometryPath(['moveTo', 1, 2]), fills: [imageFill('region')] }],
     },
     frame,
   )
@@ -38,7 +37,7 @@ test('a tree round-trips with its images, bytes, 64-bit integers and infinities'
   expect(nodes).toEqual([
     { id: frame.id, type: 'FRAME', fields: fieldsOf(frame), children: [child] },
   ])
-  expect([...images.keys()]).toEqual(['photo'])
+  expect([...images.keys()]).toEqual(['photo', 'region'])
   expect(Buffer.compare(images.get('photo')!, image)).toBe(0)
 
   const base64 = /^<!--\(tessaline\)(.*)\(\/tessaline\)-->$/.exec(html)![1]!

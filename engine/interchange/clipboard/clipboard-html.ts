@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import type { SceneGraph } from '../../document/graph/scene-graph'
 import { descendantsOf } from '../../document/graph/traversal'
 import { base64ToBytes, bytesToBase64 } from '../../document/records/base64'
-import type { SceneNode } from '../../document/records/scene-node'
+import { allFills, type SceneNode } from '../../document/records/scene-node'
 import { type ClipboardNode, readClipboardNodes, toNodeRecord } from './clipboard-node'
 import { parseLossless, stringifyLossless } from './lossless-json'
 
@@ -75,7 +75,7 @@ function parsePayload(bytes: Uint8Array): unknown {
 function encodeImages(nodes: readonly SceneNode[], graph: SceneGraph): Record<string, string> {
   const hashes = nodes
     .flatMap((node) => [node, ...descendantsOf(graph, node.id)])
-    .flatMap(({ fills }) => fills.flatMap(({ imageHash }) => imageHash ?? []))
+    .flatMap((node) => allFills(node).flatMap(({ imageHash }) => imageHash ?? []))
   return Object.fromEntries(
     [...new Set(hashes)].flatMap((hash) => {
       const bytes = graph.images.get(hash)

@@ -2,7 +2,7 @@ import { SceneGraph } from '../../document/graph/scene-graph'
 import { ancestorsOf, existingNodes } from '../../document/graph/traversal'
 import { copyNode } from '../../document/records/copy-node'
 import type { NodeId } from '../../document/records/node-id'
-import type { SceneNode } from '../../document/records/scene-node'
+import { allFills, type SceneNode } from '../../document/records/scene-node'
 import { isVariableAlias } from '../../document/records/variable'
 
 /** A new graph with copies of the nodes and of the styles, images and variables that they use. */
@@ -56,7 +56,7 @@ function sortedByDepth(source: SceneGraph, nodes: Iterable<SceneNode>): SceneNod
 }
 
 function shareImages(source: SceneGraph, target: SceneGraph, node: SceneNode): void {
-  for (const { type, imageHash } of node.fills) {
+  for (const { type, imageHash } of allFills(node)) {
     const bytes = type === 'IMAGE' && imageHash && source.images.get(imageHash)
     if (bytes) target.images.set(imageHash, bytes)
   }

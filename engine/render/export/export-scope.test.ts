@@ -2,17 +2,15 @@ import { expect, test } from 'vitest'
 import { addNode, createScene, fill, RED } from '../testing/scene-fixture'
 import { buildExportScope, type ExportScope } from './export-scope'
 
+const imageFill = (imageHash: string) => fill(RED, { type: 'IMAGE', imageHash })
+
 function createDocument() {
   const { graph, pageId } = createScene(
     {
       type: 'FRAME',
       id: 'frame',
       children: [
-        {
-          type: 'RECTANGLE',
-          id: 'photo',
-          fills: [fill(RED, { type: 'IMAGE', imageHash: 'used' })],
-        },
+        { type: 'RECTANGLE', id: 'photo', fills: [imageFill('used')] },
         { type: 'INSTANCE', id: 'instance', componentId: 'nested' },
       ],
     },
@@ -23,9 +21,15 @@ function createDocument() {
   addNode(graph, library, {
     type: 'COMPONENT',
     id: 'main',
-    children: [{ type: 'TEXT', id: 'label' }],
+    children: [
+      {
+        type: 'TEXT',
+        id: 'label',
+        styleRuns: [{ start: 0, length: 1, style: { fills: [imageFill('word')] } }],
+      },
+    ],
   })
-  graph.images.set('used', new Uint8Array(1)).set('unused', new Uint8Array(1))
+  for (const hash of ['used', 'word', 'unused']) graph.images.set(hash, new Uint8Array(1))
   return { graph, pageId }
 }
 
@@ -79,8 +83,8 @@ test('the copy has only the images and variables in use, and leaves its source a
   const alias = source.createVariable('alias', 'COLOR', collection.id, { aliasId: base!.id })
   source.bindVariable('photo', 'fills/0/color', alias.id)
 
-  const { graph } = buildExportScope(source, { scope: 'node', nodeId: 'photo' })
-  expect([...graph.images.keys()]).toEqual(['used'])
+  const { graph } = buildExportScope(source, { scope: 'node', nodeId: 'frame' })
+  expect([...graph.images.keys()]).toEqual(['used', 'word'])
   expect(graph.variableCollections.get(collection.id)?.variableIds).toEqual([alias.id, base!.id])
   expect(graph.resolveColorVariableForNode('photo', alias.id)).toEqual(RED)
   expect([collection.variableIds.length, source.getNode('frame')?.childIds.length]).toEqual([3, 2])

@@ -1,7 +1,7 @@
 import type { Canvas } from 'canvaskit-wasm'
 import type { NodeId } from '../../document/records/node-id'
 import { hasVisible } from '../../document/records/paint'
-import type { SceneNode } from '../../document/records/scene-node'
+import { allFills, type SceneNode } from '../../document/records/scene-node'
 import { recordPicture } from '../library/record-picture'
 import { drawFills } from '../paint/fills'
 import { hasBoundVariables } from '../paint/paint-color'
@@ -38,8 +38,7 @@ export function renderShape(pass: ScenePass, canvas: Canvas, node: SceneNode): v
  * picture, so the drawing must depend on nothing else.
  */
 function isSelfContained(node: SceneNode): boolean {
-  const fills = [...node.fills, ...node.styleRuns.flatMap(({ style }) => style.fills ?? [])]
-  const usesOtherData = fills.some(({ type }) => type === 'PATTERN' || type === 'IMAGE')
+  const usesOtherData = allFills(node).some(({ type }) => type === 'PATTERN' || type === 'IMAGE')
   return (
     !usesOtherData &&
     !castsContentShadow(node) &&

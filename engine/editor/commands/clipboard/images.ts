@@ -2,6 +2,7 @@ import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { subtreeNodes } from '../../../document/graph/traversal'
 import { hashImageBytes } from '../../../document/records/image-hash'
 import type { NodeId } from '../../../document/records/node-id'
+import { allFills } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
 
 /** Returns the content hash under which fills refer to the image. */
@@ -55,7 +56,7 @@ export async function fetchMissingImages(
 
 function missingImageHashes(graph: SceneGraph, ids: readonly NodeId[]): string[] {
   const hashes = subtreeNodes(graph, ids)
-    .flatMap(({ fills }) => fills)
+    .flatMap((node) => allFills(node))
     .flatMap(({ type, imageHash }) => (type === 'IMAGE' && imageHash ? [imageHash] : []))
   return [...new Set(hashes)].filter((hash) => !graph.images.has(hash))
 }
