@@ -95,7 +95,7 @@ test.each([
   expect(state().revision).toBeUndefined()
 })
 
-test.each(['the open page', 'a reloaded page'])(
+test.each(['the open page', 'a reloaded page', 'a page opened again'])(
   'if only the response to a revision was lost, %s does not offer it again',
   async (page) => {
     const { control } = await startTestHost()
@@ -112,7 +112,9 @@ test.each(['the open page', 'a reloaded page'])(
     }
     const sent = first.operations.sendComposer(submissionFor(variant.id))
     first.operations.editComposerText('再亮一点')
+    if (page === 'a page opened again') first.controller.visit('/agent')
     await sent
+    first.controller.visit(path)
     const restored = { revision: { image: variant }, composerText: '标题大一点\n再亮一点' }
     expect(first.state()).toMatchObject(restored)
 

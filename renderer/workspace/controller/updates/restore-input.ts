@@ -75,12 +75,13 @@ export async function sendInput<Result>(
  * composer; otherwise a copy that was already restored is removed, with the error.
  */
 export function settlePendingInput(workspace: Workspace): void {
-  const { store, unsentWork } = workspace
+  const { store, queryClient, unsentWork } = workspace
   const state = store.getState()
   const { project, job, fetching, failed } = state.runtime
   const input = project && unsentWork.getState().pending[project.id]
-  const isOutdated = fetching || failed || isRequestPending(state, ...SENDING_REQUESTS)
-  if (!input || isOutdated) return
+  if (!input || fetching || failed || isRequestPending(state, ...SENDING_REQUESTS)) return
+  // A project that opens again first shows the runtime from before the request.
+  if (queryClient.getQueryState(runtimeKey(project.id))?.isInvalidated) return
   const startedJob = job !== undefined && job.id !== input.jobId
   const isReceived = startedJob || hasUserMessage(project, input.composerText, input.messageId)
   if (!isReceived && isServerJobActive(state)) return
