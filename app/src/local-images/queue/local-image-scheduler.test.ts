@@ -239,7 +239,7 @@ test('no request is made for an item whose start could not be written', async ()
     status: 'paused',
     error: expect.stringContaining('任务保存失败，请检查本机存储后重启继续：'),
   })
-  expect(() => scheduler.submit({ prompts: ['2'] }, 'revision')).toThrow('客户端正在退出')
+  expect(() => scheduler.submit({ prompts: ['2'] }, 'revision')).toThrow('请检查本机存储')
   await new Promise(setImmediate)
   expect(execute).not.toHaveBeenCalled()
 })

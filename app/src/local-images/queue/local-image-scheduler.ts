@@ -37,6 +37,7 @@ interface QueuedItem {
 
 const DEFAULT_CAPACITY = 32
 const DEFAULT_DRAIN_MS = 310_000
+const NOT_SAVED = '任务保存失败，请检查本机存储后重启继续'
 
 /**
  * The durable image queue. Writes are deliberately synchronous: an item is recorded as running
@@ -50,7 +51,8 @@ export class LocalImageScheduler extends EventEmitter<{
   readonly #state: LocalImageSchedulerState
   readonly #inputImages: InputImages | undefined
   #isSaved = true
-  #isStopped = false
+  /** The message for the user while nothing is dispatched; otherwise empty. */
+  #stopReason = ''
 
   constructor(options: LocalImageSchedulerOptions) {
     super()
@@ -111,7 +113,7 @@ export class LocalImageScheduler extends EventEmitter<{
   submit(request: LocalImageRequest, kind: LocalImageKind = 'generation'): LocalImageJob {
     const { actor } = this
     if (!actor) throw new Error('请先登录后生成图片。')
-    if (this.#isStopped) throw new Error('客户端正在退出，任务暂不派发。')
+    if (this.#stopReason) throw new Error(this.#stopReason)
     const existing = this.#ownedJobs().findLast(
       (job) => job.projectId === request.projectId && job.kind === 'generation',
     )
@@ -183,7 +185,7 @@ export class LocalImageScheduler extends EventEmitter<{
 
   /** Stops dispatching and waits for the running items. */
   async drain(timeoutMs = DEFAULT_DRAIN_MS): Promise<void> {
-    this.#isStopped = true
+    this.#stopReason = '客户端正在退出，任务暂不派发。'
     try {
       this.#persist()
     } catch (error) {
@@ -195,16 +197,16 @@ export class LocalImageScheduler extends EventEmitter<{
 
   /** Undoes `drain`. */
   resumeDispatch(): void {
-    this.#isStopped = false
+    this.#stopReason = ''
     this.pump()
   }
 
   /** Starts as many queued items as the limits allow, in submission order. */
   pump(): void {
-    if (this.#isStopped) return
+    if (this.#stopReason) return
     this.#pauseChangedJobs()
     // Dispatch stops when the paused jobs can't be saved.
-    if (this.#isStopped) return
+    if (this.#stopReason) return
     const { readProfile, capacity = DEFAULT_CAPACITY } = this.#options
     const running = this.#items('running').map(({ job }) => job)
     for (const next of this.#items('queued')) {
@@ -224,9 +226,9 @@ export class LocalImageScheduler extends EventEmitter<{
     try {
       this.#persist()
     } catch (error) {
-      this.#isStopped = true
+      this.#stopReason = `${NOT_SAVED}。`
       item.status = 'paused'
-      item.error = `任务保存失败，请检查本机存储后重启继续：${userErrorMessage(error)}`
+      item.error = `${NOT_SAVED}：${userErrorMessage(error)}`
       this.#emitChanged(job)
       return false
     }
@@ -276,7 +278,7 @@ export class LocalImageScheduler extends EventEmitter<{
     try {
       this.#changed(job)
     } catch (error) {
-      this.#isStopped = true
+      this.#stopReason = `${NOT_SAVED}。`
       item.error = `任务状态保存失败，已停止派发；请检查本机存储：${userErrorMessage(error)}`
       this.#emitChanged(job)
     }
