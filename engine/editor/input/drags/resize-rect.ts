@@ -72,7 +72,7 @@ export function resizeLine(
 ): BoundsRect & Pick<NodePlacement, 'flipX' | 'rotation'> {
   const end = lineHandle(handle, before)
   const { width, height } = signedSize(HANDLE_DIRECTIONS[end], before, delta)
-  const isFlipped = width * height < 0
+  const isFlipped = width < 0 !== height < 0
   return {
     ...resizeRect(end, before, delta, lockAspect, 0),
     flipX: before.flipX !== isFlipped,

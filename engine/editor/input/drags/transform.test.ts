@@ -230,6 +230,16 @@ test.each<[string, to: XY, end: XY]>([
   expect(ends()).toEqual(expected([100, 100], to))
 })
 
+test('Shift keeps the other end of a line too, where the pointer is level with it', async () => {
+  const { mouse, editor, graph, node } = await createInputFixture([
+    box('line', 100, 100, 50, 100, { type: 'LINE' }),
+  ])
+  editor.select(['line'])
+  mouse.drag([100, 100], [250, 200], { shiftKey: true })
+  const { nw, se } = nodeHandlePoints(node('line'), graph)
+  expect([xy(nw), xy(se)]).toContainEqual([150, 200])
+})
+
 test('a text on one line wraps at the width that its handle gave it, until an undo', async () => {
   const { mouse, editor, graph, node } = await createInputFixture([
     box('text', 0, 0, 300, 20, { type: 'TEXT', textAutoResize: 'WIDTH_AND_HEIGHT' }),
