@@ -66,7 +66,7 @@ function withVariableColors<List extends 'fills' | 'strokes'>(
   return node[list].map((paint, index) => {
     const variableId = node.boundVariables[`${list}/${index}/color`]
     const color = variableId && graph.resolveColorVariableForNode(node.id, variableId)
-    return color ? { ...paint, color } : paint
+    return color ? { ...paint, color: { ...color, a: paint.color.a } } : paint
   }) as SceneNode[List]
 }
 

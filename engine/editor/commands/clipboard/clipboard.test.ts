@@ -49,7 +49,9 @@ test('a pasted instance follows its component, and in another document becomes a
   const label = add('TEXT', { text: 'OK', fills: redFills() }, component)
   const instance = graph.createInstance(component.id, page.id)!
   const blue = { r: 0, g: 0, b: 1, a: 1 }
-  const variable = graph.createVariable('brand', 'COLOR', graph.createCollection('').id, blue)
+  // The fill's opacity replaces the alpha of its variable.
+  const color = { ...blue, a: 0.5 }
+  const variable = graph.createVariable('brand', 'COLOR', graph.createCollection('').id, color)
   editor.bindVariable(instance.childIds[0]!, 'fills/0/color', variable.id)
   const { own } = await copy(editor, [instance])
 

@@ -394,6 +394,36 @@ describe('imported nodes', () => {
     expect(target.getChildren(pasted[0]!.id)).toMatchObject([{ visible: false }])
   })
 
+  test('the looks of variables and shared styles come along to another document', async () => {
+    const green = { r: 0, g: 1, b: 0, a: 1 }
+    const entries = [{ modeID: guid(11), variableData: { value: { colorValue: green } } }]
+    const colorVar = { value: { alias: { guid: guid(12) } } }
+    const outdated = { fillPaints: [{ ...solid(1, 0, 0)[0]!, colorVar }] }
+    const { copy } = imported(
+      change(10, 'VARIABLE_SET', { variableSetModes: [{ id: guid(11), name: 'Light' }] }),
+      change(12, 'VARIABLE', {
+        variableSetID: { guid: guid(10) },
+        variableResolvedType: 'COLOR',
+        variableDataValues: { entries },
+      }),
+      change(13, 'TEXT', { styleType: 'TEXT', fontSize: 30 }),
+      change(1, 'SYMBOL', { children: [change(2, 'STAR'), change(3, 'TEXT')] }),
+      instance(
+        4,
+        1,
+        [
+          { guidPath: guidPath(2), ...outdated },
+          { guidPath: guidPath(3), styleIdForText: { guid: guid(13) } },
+        ],
+        outdated,
+      ),
+    )
+    const { target, pasted } = await copy('n4')
+    const fills = [{ color: green }]
+    expect(pasted).toMatchObject([{ fills }])
+    expect(target.getChildren(pasted[0]!.id)).toMatchObject([{ fills }, { fontSize: 30 }])
+  })
+
   test('an instance switched to another component is copied with what it took over', async () => {
     const variant = (id: number, red: number) =>
       change(id, 'SYMBOL', {

@@ -25,7 +25,7 @@ import { serializeNodeProps } from './node-props'
 import { fractionalPosition, siblingPositions } from './positions'
 import { mergeRawFigFields } from './raw-fields'
 import { serializeInstanceSymbolData } from './symbol-data'
-import { exportVariableModes, serializeVariableBindings } from './variables'
+import { exportVariableModes, serializeVariableBindings, showVariableColors } from './variables'
 
 /** Exports one subtree. Several roots of one message share a context through `sceneNodeToKiwi`. */
 export function exportNodeChanges(
@@ -127,6 +127,7 @@ function serializeNode(context: FigExportContext, exported: SceneNode): NodeChan
     ...exportVariableModes(context, node),
   }
   mergeRawFigFields(context, node, change)
+  showVariableColors(context.graph, node, change)
 
   // Plugin data is written last, because the steps above add the engine's own entries to it.
   storeExportSettingsPluginData(node)

@@ -16,8 +16,15 @@ import { differingProps } from './content-edits'
 import { type ContentCopy, serializeDerivedData } from './derived-data'
 import { assignExportGuid, type FigExportContext } from './export-context'
 import { encodeRawList } from './raw-fields'
+import { showVariableColors } from './variables'
 
 const TEXT_OVERRIDE_SUFFIX = ':text'
+const STYLE_FIELDS = [
+  'styleIdForFill',
+  'styleIdForStrokeFill',
+  'styleIdForText',
+  'styleIdForEffect',
+] as const
 
 export function serializeInstanceSymbolData(
   context: FigExportContext,
@@ -56,8 +63,21 @@ function buildSymbolData(
   if (!symbolID) return undefined
   const { uniformScaleFactor } = instance.source.fig
   const overrides = liveSymbolOverrides(context, instance)
-  mergeSymbolOverrides(overrides, contentEdits(context, instance, copies))
+  // A paste doesn't find shared styles, so it needs the values that they gave.
+  const styledPaths = new Set(overrides.filter(hasSharedStyle).map(pathOf))
+  const changedCopies = copies.filter(
+    ({ copy, guids }) =>
+      !instance.source.format ||
+      isEditedSinceImport(context.graph, copy) ||
+      styledPaths.has(guidPathToString(guids)),
+  )
+  mergeSymbolOverrides(overrides, contentEdits(context, instance, changedCopies))
   mergeSymbolOverrides(overrides, textOverridesToSymbolOverrides(context, instance))
+  const copiesByPath = new Map(copies.map(({ guids, copy }) => [guidPathToString(guids), copy]))
+  for (const override of overrides) {
+    const copy = copiesByPath.get(pathOf(override))
+    if (copy) showVariableColors(context.graph, copy, override)
+  }
   return definedEntries({
     symbolID,
     symbolOverrides: nonEmpty(overrides),
@@ -76,7 +96,11 @@ function liveSymbolOverrides(context: FigExportContext, instance: SceneNode): No
   )
 }
 
-/** What was edited inside the instance, since its import if it was imported. */
+function hasSharedStyle(override: NodeChange): boolean {
+  return STYLE_FIELDS.some((field) => override[field])
+}
+
+/** How the copies differ from their originals, and what was deleted from the instance. */
 function contentEdits(
   context: FigExportContext,
   instance: SceneNode,
@@ -85,7 +109,6 @@ function contentEdits(
   const { graph } = context
   const edits: NodeChange[] = []
   for (const { copy, original, guids } of copies) {
-    if (instance.source.format && !isEditedSinceImport(graph, copy)) continue
     const component = mainComponentOf(graph, copy)
     const swappedTo = component === mainComponentOf(graph, original) ? undefined : component
     const inherited = swappedTo

@@ -1,10 +1,11 @@
+import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { isEmpty } from '../../../document/records/plain-data'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { type GUID, guidToString, parseGuid, parseStrictGuid } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
 import type { KiwiPaint, VariableDataMapEntry } from '../../kiwi/values'
 import { setOwnPluginData } from '../values/plugin-data'
-import { VARIABLE_FIELD_MAP } from '../values/variable-fields'
+import { paintBindingKey, VARIABLE_FIELD_MAP } from '../values/variable-fields'
 import type { FigExportContext } from './export-context'
 
 function variableGuid(context: FigExportContext, variableId: string): GUID {
@@ -18,6 +19,33 @@ export function bindPaintColorVariable(
 ): KiwiPaint {
   if (!variableId) return paint
   return { ...paint, colorVariableBinding: { variableID: variableGuid(context, variableId) } }
+}
+
+const PAINT_LISTS = [
+  ['fillPaints', 'fills'],
+  ['strokePaints', 'strokes'],
+] as const
+
+/**
+ * Gives paints with a variable the color that the node shows. What they store may be outdated, and
+ * a document that they are pasted into doesn't have the variable.
+ */
+export function showVariableColors(graph: SceneGraph, node: SceneNode, change: NodeChange): void {
+  for (const [field, list] of PAINT_LISTS) {
+    if (!change[field]) continue
+    change[field] = change[field].map((paint, index) => {
+      const shown = node[list][index]
+      const variableId = node.boundVariables[paintBindingKey(list, index)]
+      if (!shown || (!variableId && !paint.colorVar)) return paint
+      const bound = variableId && graph.resolveColorVariableForNode(node.id, variableId)
+      const { color, opacity } = paint
+      return {
+        ...paint,
+        color: { ...(bound || shown.color), a: color?.a ?? 1 },
+        opacity: opacity ?? shown.opacity,
+      }
+    })
+  }
 }
 
 /** Paint bindings have no `VariableField`, so all bindings also go into our own plugin data. */
