@@ -12,6 +12,7 @@ import {
 import type { ClipboardNode } from '../../../interchange/clipboard/clipboard-node'
 import type { EditorCommandContext } from '../../command-context'
 import { scheduleComponentSync } from '../../component-sync'
+import { finishEdits } from '../history/finish-edits'
 import { commitReplacement } from '../history/replacement-entry'
 import { viewportCenter } from '../navigation/viewport'
 import { recordDeletedEntries } from '../structure/delete'
@@ -97,7 +98,7 @@ function insertNodes(
   point: PagePoint | null | undefined,
   { replaceSelection }: PasteOptions,
 ): NodeId[] {
-  context.emitEditorEvent('history:will-change')
+  finishEdits(context)
   const { graph } = context
   const oldNodes = replaceSelection ? topLevelUnlockedSelection(context) : []
   const replaced = recordDeletedEntries(graph, oldNodes)

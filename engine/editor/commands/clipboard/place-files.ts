@@ -6,6 +6,7 @@ import { decodeImage } from '../../../render/paint/decode-image'
 import { parseSvg } from '../../../render/svg/import/parse-svg'
 import { createSvgFrame } from '../../../render/svg/import/svg-nodes'
 import type { EditorCommandContext } from '../../command-context'
+import { finishEdits } from '../history/finish-edits'
 import { commitReplacement } from '../history/replacement-entry'
 import { storeImage } from './images'
 import { bringIntoParent, pasteTargetId, pointInTarget } from './paste-target'
@@ -31,7 +32,7 @@ export async function placeFiles(
   const results = await Promise.all([...files].map((file) => readPlacedFile(context, file)))
   const items = results.filter((item) => item !== null)
   if (items.length === 0) return
-  context.emitEditorEvent('history:will-change')
+  finishEdits(context)
   const parentId = pasteTargetId(context)
   const addedIds = createRow(
     context,

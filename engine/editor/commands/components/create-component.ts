@@ -2,6 +2,7 @@ import { existingNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { NodeChanges, SceneNode, SceneNodeType } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
+import { finishEdits } from '../history/finish-edits'
 import { select } from '../navigation/selection'
 import { wrapSelectionInContainer } from '../structure/wrap'
 import { changeDefinitions, newPropertyId } from './property-definitions'
@@ -32,7 +33,7 @@ export function createComponentFromSelection(context: EditorCommandContext): voi
 /** Names such as "Button/Primary/Large" turn into the variants' property values. */
 export function createComponentSetFromComponents(context: EditorCommandContext): void {
   // This finishes any drag before the batch opens, so that the drag's entry stays out of the batch.
-  context.emitEditorEvent('history:will-change')
+  finishEdits(context)
   const components = existingNodes(context.graph, context.state.selectedIds)
   if (components.length < 2 || components.some((node) => node.type !== 'COMPONENT')) return
   context.undo.runBatch(SET_LABEL, () => {

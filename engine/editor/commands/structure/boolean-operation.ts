@@ -3,6 +3,7 @@ import { copyPaints, copyStrokes } from '../../../document/records/paint'
 import type { BooleanOperation } from '../../../document/records/scene-node'
 import { isFlattenableNode } from '../../../render/outline/outline-support'
 import type { EditorCommandContext } from '../../command-context'
+import { finishEdits } from '../history/finish-edits'
 import { commonParentOfSelection } from './siblings'
 import { wrapSiblings } from './wrap'
 
@@ -16,7 +17,7 @@ export function booleanOperationSelected(
   context: EditorCommandContext,
   operation: BooleanOperation,
 ): NodeId | null {
-  context.emitEditorEvent('history:will-change')
+  finishEdits(context)
   const siblings = commonParentOfSelection(context)
   if (!siblings || siblings.nodes.length < 2) return null
   if (!siblings.nodes.every((node) => isFlattenableNode(node, context.graph))) return null

@@ -3,6 +3,7 @@ import type { SceneNode } from '../../../document/records/scene-node'
 import { hasStrokesInTree, isFlattenableNode } from '../../../render/outline/outline-support'
 import { flattenVectorProps, outlineStrokeVectorProps } from '../../../render/outline/vector-props'
 import type { EditorCommandContext } from '../../command-context'
+import { finishEdits } from '../history/finish-edits'
 import { commitReplacement } from '../history/replacement-entry'
 import { recordDeletedEntries } from './delete'
 import { commonParentOfSelection, lowestIndex } from './siblings'
@@ -29,7 +30,7 @@ function replaceWithVector(
   vectorPropsOf: typeof flattenVectorProps,
   accepts: (node: SceneNode) => boolean = () => true,
 ): NodeId | null {
-  context.emitEditorEvent('history:will-change')
+  finishEdits(context)
   const { graph } = context
   const renderer = context.getRenderer()
   const siblings = commonParentOfSelection(context)

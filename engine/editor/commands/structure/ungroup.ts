@@ -3,6 +3,7 @@ import { normalizeDegrees } from '../../../document/geometry/rotation'
 import type { NodeId } from '../../../document/records/node-id'
 import type { NodeChanges, NodePlacement } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
+import { finishEdits } from '../history/finish-edits'
 import { getSelectedNode, select } from '../navigation/selection'
 import {
   captureArrangement,
@@ -24,7 +25,7 @@ function combinedOrientation(group: NodePlacement, child: NodePlacement): NodeCh
 
 /** Replaces the one selected group with its children, and selects them. */
 export function ungroupSelected(context: EditorCommandContext): void {
-  context.emitEditorEvent('history:will-change')
+  finishEdits(context)
   const { graph } = context
   const group = getSelectedNode(context)
   if (group?.type !== 'GROUP') return

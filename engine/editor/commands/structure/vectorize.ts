@@ -6,6 +6,7 @@ import { cornerRadii } from '../../../render/paths/corners'
 import type { SvgImportResult } from '../../../render/svg/import/parse-svg'
 import { addSvgVectorNodes, vectorizeContentBox } from '../../../render/svg/import/svg-nodes'
 import type { EditorCommandContext } from '../../command-context'
+import { finishEdits } from '../history/finish-edits'
 import { commitReplacement } from '../history/replacement-entry'
 import { recordDeletedEntries } from './delete'
 
@@ -55,7 +56,7 @@ export function replaceNodeWithVectorFrame(
   nodeId: NodeId,
   svg: SvgImportResult,
 ): NodeId | null {
-  context.emitEditorEvent('history:will-change')
+  finishEdits(context)
   const { graph } = context
   const node = graph.getNode(nodeId)
   const parent = node && parentOf(node, graph)

@@ -5,6 +5,7 @@ import type { NodeId } from '../../../document/records/node-id'
 import { solidFill } from '../../../document/records/paint'
 import type { NodeChanges, SceneNode, SceneNodeType } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
+import { finishEdits } from '../history/finish-edits'
 import { select } from '../navigation/selection'
 import {
   captureArrangement,
@@ -88,7 +89,7 @@ function componentSetFields(components: readonly SceneNode[]): NodeChanges {
 }
 
 function siblingsToWrap(context: EditorCommandContext, ids: readonly NodeId[]): Siblings | null {
-  context.emitEditorEvent('history:will-change')
+  finishEdits(context)
   return asSiblings(context.graph, existingNodes(context.graph, new Set(ids)))
 }
 

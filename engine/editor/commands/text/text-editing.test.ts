@@ -101,6 +101,7 @@ test.each<[string, (node: SceneNode) => unknown]>([
   ['another tool', () => editor.setTool('RECTANGLE')],
   ['another page', () => editor.addPage()],
   ['aligning', ({ id }) => editor.alignNodes([id], 'horizontal', 'max')],
+  ['grouping', ({ id }) => editor.wrapSelectionInContainer('GROUP', [{ id }])],
 ])('%s commits the edit first', (_change, change) => {
   const node = addText({ x: 5 })
   editor.startTextEditing(node.id)
