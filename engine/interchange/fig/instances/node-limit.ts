@@ -34,8 +34,13 @@ export function checkExpansion(
       ({ overriddenSymbolID: guid }) => (guid && guidToNodeId.get(guidToString(guid))) ?? [],
     )
   }
+  function checkLevels(levels: number): void {
+    if (levels > MAX_NESTED_INSTANCES) throw new Error('The instances are nested too deeply')
+  }
   /** The number of nodes in the subtree, and of instances nested in each other, once filled. */
-  function measure(id: NodeId): { size: number; levels: number } {
+  function measure(id: NodeId, outerLevels = 0): { size: number; levels: number } {
+    // Checked on the way down, too: a long chain would overflow the stack.
+    checkLevels(outerLevels)
     const known = measured.get(id)
     if (known) return known
     const result = { size: 1, levels: 0 }
@@ -46,15 +51,14 @@ export function checkExpansion(
     const contentIds = isEmptyInstance
       ? [...(graph.getMainComponent(id)?.childIds ?? []), ...swappedInto(node)]
       : (node?.childIds ?? [])
+    const ownLevel = node?.type === 'INSTANCE' ? 1 : 0
     for (const contentId of contentIds) {
-      const { size, levels } = measure(contentId)
+      const { size, levels } = measure(contentId, outerLevels + ownLevel)
       result.size += size
       result.levels = Math.max(result.levels, levels)
     }
-    if (node?.type === 'INSTANCE') result.levels++
-    if (result.levels > MAX_NESTED_INSTANCES) {
-      throw new Error('The instances are nested too deeply')
-    }
+    result.levels += ownLevel
+    checkLevels(result.levels)
     return result
   }
   const total = rootIds.reduce((sum, id) => sum + measure(id).size, 0)

@@ -369,6 +369,9 @@ describe('limits', () => {
   ]
   const doubling = (count: number) =>
     levels(count, (id) => [instance(100 + id, id), instance(200 + id, id)])
+  /** Each component holds an instance of the next one. */
+  const chain = (count: number) =>
+    times(count, (index) => symbol(index + 1, instance(count + index + 1, index + 2)))
   const swapTo = (id: number, slot: number) => ({
     guidPath: guidPath(slot),
     overriddenSymbolID: guid(id),
@@ -394,7 +397,8 @@ describe('limits', () => {
       [...doubling(9), ...times(400, (index) => instance(1000 + index, 10))],
       'expand to more than',
     ],
-    ['a long chain', levels(40, (id) => [instance(100 + id, id)]), 'instances are nested too'],
+    ['a chain', levels(40, (id) => [instance(100 + id, id)]), 'instances are nested too'],
+    ['a long chain', chain(9000), 'instances are nested too'],
     [
       'frames that are too deep once filled',
       levels(2, (id) => [inFrames(150, instance(100 + id, id), id * 1000)]),
