@@ -28,6 +28,16 @@ test('takes over the lock of a killed instance but not of a running one', async 
   locks[0]!.close()
 })
 
+test('a data folder with a long path can be locked again', async () => {
+  const folder = join(temporaryFolder(), 'x'.repeat(100))
+  const request = () => requestSingleInstance(folder, [], () => 'accepted')
+  for (let launch = 1; launch <= 2; launch++) {
+    const lock = await request()
+    expect(await request()).toBeUndefined()
+    lock!.close()
+  }
+})
+
 test('a launch does not take over from one that is about to listen', async () => {
   const folder = temporaryFolder()
   // Another process pauses between creating its socket and listening on it.

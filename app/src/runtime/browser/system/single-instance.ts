@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, rmSync, statSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, statSync, symlinkSync } from 'node:fs'
 import { createConnection, createServer, type Server, type Socket } from 'node:net'
-import { join } from 'node:path'
+import { tmpdir } from 'node:os'
+import { basename, dirname, join, resolve } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import * as v from 'valibot'
 
@@ -11,6 +12,8 @@ const RESPONSE_TIMEOUT_MS = 5000
 const MAX_MESSAGE_LENGTH = 2 ** 20
 const GUARD_RETRY_MS = 10
 const GUARD_TIMEOUT_MS = 3000
+/** On macOS. Longer socket paths are cut off without an error. */
+const MAX_SOCKET_PATH_BYTES = 103
 const REMOVE_FOLDER = { recursive: true, force: true }
 
 /** "rejected" means that the first instance is exiting. */
@@ -102,6 +105,20 @@ export function lockPath(userData: string): string {
   return join(userData, 'instance.sock')
 }
 
+/** Calls `use`, which must be synchronous, with a path to the socket that is not too long. */
+function withShortPath<Result>(path: string, use: (path: string) => Result): Result {
+  const isShort = Buffer.byteLength(path) <= MAX_SOCKET_PATH_BYTES
+  if (isShort || process.platform === 'win32') return use(path)
+  const folder = mkdtempSync(join(tmpdir(), 'orvanta-'))
+  try {
+    const link = join(folder, 'data')
+    symlinkSync(resolve(dirname(path)), link)
+    return use(join(link, basename(path)))
+  } finally {
+    rmSync(folder, REMOVE_FOLDER)
+  }
+}
+
 /** Undefined on Windows, where named pipes leave nothing behind. */
 function socketCreatedAt(path: string): bigint | undefined {
   if (process.platform === 'win32') return undefined
@@ -130,7 +147,7 @@ function listen(
     server.on('error', (error: NodeJS.ErrnoException) =>
       error.code === 'EADDRINUSE' ? resolve(undefined) : reject(error),
     )
-    server.listen(path, () => resolve(server))
+    withShortPath(path, (shortPath) => server.listen(shortPath, () => resolve(server)))
   })
 }
 
@@ -139,9 +156,8 @@ function forwardArguments(
   launchArguments: readonly string[],
 ): Promise<ForwardResult> {
   return new Promise((resolve, reject) => {
-    const socket = createConnection(path, () =>
-      socket.write(`${JSON.stringify(launchArguments)}\n`),
-    )
+    const socket = withShortPath(path, (shortPath) => createConnection(shortPath))
+    socket.on('connect', () => socket.write(`${JSON.stringify(launchArguments)}\n`))
     socket.setTimeout(RESPONSE_TIMEOUT_MS, () =>
       socket.destroy(new Error('OrvantaAI is already running but does not respond.')),
     )
