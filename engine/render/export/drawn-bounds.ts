@@ -4,6 +4,7 @@ import { vectorNetworkBounds } from '../../document/geometry/path-bounds'
 import type { NodeEffect } from '../../document/records/paint'
 import type { Bounds } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
+import { freeWidthShareOnLeft } from '../../document/text/text-alignment'
 import { resolveCharacterStyle } from '../../fonts/node-fonts'
 import { blurSigma } from '../scene/effect-geometry'
 import { grow } from '../scene/ink-bounds'
@@ -54,7 +55,9 @@ function glyphBounds(text: TextResources, node: SceneNode): Bounds {
     return grow({ minX, minY, maxX, maxY }, 1 + GLYPH_MARGIN * fontSize)
   }
   // Decorations are not part of the outline, and some faces have none that can be read.
-  const lines = localBox(measureTextNode(text, node) ?? node)
+  const { width, height } = measureTextNode(text, node) ?? node
+  const x = (node.width - width) * freeWidthShareOnLeft(node)
+  const lines = rectToBounds({ x, y: 0, width, height })
   return grow(unionBounds(lines, localBox(node)), fontSize)
 }
 
