@@ -13,6 +13,8 @@ test('a population delta brings an older copy of the graph to the same state', (
         { guidPath: guidPath(2), opacity: 0.5 },
         { guidPath: guidPath(3), overriddenSymbolID: guid(6) },
       ]),
+      // The override equals the component's value.
+      instance(8, 4, [{ guidPath: guidPath(4), locked: false }]),
     ],
   )
   const graph = importFigDocument(changes, [], undefined, { populate: 'first-page' })

@@ -58,9 +58,9 @@ export function resolveInstance(context: InstanceResolutionContext, instance: Sc
   // An override of the instance itself repeats its change, except for values that this omits.
   for (const override of overridesFor(graph, stored, source)?.overrides ?? []) {
     const omitted = symbolOverrideProps(omitKeys(override, keysOf(change)), instance)
-    graph.updateNode(instance.id, overrideChanges(instance, omitted))
-    for (const field of keysOf(symbolOverrideProps(override, instance)))
-      instance.overrides[field] = true
+    const overrides = { ...instance.overrides }
+    for (const field of keysOf(symbolOverrideProps(override, instance))) overrides[field] = true
+    graph.updateNode(instance.id, { ...overrideChanges(instance, omitted), overrides })
   }
   fillInstance(context, instance, {
     source,
