@@ -103,7 +103,11 @@ function previewChildConstraints(
     rect,
     origChildren,
   )) {
-    graph.updateNodePreview(id, { ...origChildren.get(id), ...changes })
+    const before = origChildren.get(id)
+    const child = graph.getNode(id)
+    const isText = child?.type === 'TEXT'
+    const shown = isText ? withWrappedText({ ...child, ...before }, changes) : changes
+    graph.updateNodePreview(id, { ...before, ...shown })
   }
 }
 

@@ -263,6 +263,30 @@ test('a text on one line wraps at the width that its handle gave it, until an un
   expect(node('text')).toMatchObject(wrapped)
 })
 
+test('a text in a resized group wraps already during the drag', async () => {
+  const { mouse, editor, node } = await createInputFixture([
+    box('group', 0, 0, 200, 100, {
+      type: 'GROUP',
+      children: [
+        box('text', 0, 0, 150, 20, {
+          type: 'TEXT',
+          text: 'some words on one line',
+          textAutoResize: 'WIDTH_AND_HEIGHT',
+        }),
+      ],
+    }),
+  ])
+  editor.select(['group'])
+  const autoResizeAt = (x: number) => {
+    mouse.move([x, 50])
+    return node('text').textAutoResize
+  }
+  mouse.down([200, 50])
+  expect([100, 200, 100].map(autoResizeAt)).toEqual(['HEIGHT', 'WIDTH_AND_HEIGHT', 'HEIGHT'])
+  mouse.up()
+  expect(node('text')).toMatchObject({ width: 75, textAutoResize: 'HEIGHT' })
+})
+
 test('a straight path is resized along itself, and moved by its middle', async () => {
   const point = (x: number) => ({ x, y: 0 })
   const { mouse, editor, node } = await createInputFixture([
