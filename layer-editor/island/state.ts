@@ -168,7 +168,7 @@ export const REGION_SELECTION_OFF = {
 export function loadedState(
   document: LayerDocument,
   adapter: LayerDocumentAdapter,
-  preferredView: ViewMode = 'reconstructed',
+  preferredView = initialView(document.id),
 ): LoadedState {
   return {
     currentDocument: structuredClone(document),
@@ -183,6 +183,13 @@ export function loadedState(
     editCounter: 0,
     isResultEdited: mayHoldEditedResult(document),
   }
+}
+
+/** The reconstructed view, unless only the source's panel is shown. */
+function initialView(documentId: string): ViewMode {
+  const showsOnlySource =
+    readPanelVisible(documentId, 'source') && !readPanelVisible(documentId, 'result')
+  return showsOnlySource ? 'source' : 'reconstructed'
 }
 
 export function initialState(

@@ -106,8 +106,11 @@ test('hiding the current panel switches to the other one, and is remembered', as
   await toggleRowVisibility(island, row('原图'))
   await toggleRowVisibility(island, row('无字背景'))
   expect([state().viewMode, state().saveState, selected()]).toEqual(['reconstructed', 'saved', []])
-  expect((await open()).state()).toMatchObject({
-    sourcePanelVisible: false,
-    resultPanelVisible: true,
-  })
+  const reopened = await open()
+  expect(reopened.state()).toMatchObject({ sourcePanelVisible: false, resultPanelVisible: true })
+  for (const label of ['图文编辑画布', '原图画布']) {
+    await toggleRowVisibility(reopened.island, reopened.row(label))
+  }
+  // Otherwise the next layer would go into the hidden panel.
+  expect([reopened.state().viewMode, (await open()).state().viewMode]).toEqual(['source', 'source'])
 })

@@ -12,7 +12,7 @@ export function isSurfaceVisible(island: Island, surface: Surface): boolean {
   return surface === 'source' ? sourcePanelVisible : resultPanelVisible
 }
 
-/** Shows or hides a comparison panel. Hiding the current one switches to the other, if shown. */
+/** Shows or hides a comparison panel. If only the other view's panel is shown then, switches to it. */
 export async function toggleSurfaceVisibility(island: Island, surface: Surface): Promise<void> {
   if (editingLocked(island) || isBlockedByBitmapEdit(island, '隐藏画布')) return
   const { store } = island
@@ -21,13 +21,12 @@ export async function toggleSurfaceVisibility(island: Island, surface: Surface):
   store.setState(isSource ? { sourcePanelVisible: visible } : { resultPanelVisible: visible })
   storePanelVisible(store.getState().currentDocument.id, isSource ? 'source' : 'result', visible)
 
-  if (!visible) {
-    const other = isSource ? 'reconstructed' : 'source'
-    if (surfaceOf(store.getState().viewMode) === surface && isSurfaceVisible(island, other)) {
-      await switchView(island, other)
-    }
-    island.editor.clearSelection()
+  const current = surfaceOf(store.getState().viewMode)
+  const other = current === 'source' ? 'reconstructed' : 'source'
+  if (!isSurfaceVisible(island, current) && isSurfaceVisible(island, other)) {
+    await switchView(island, other)
   }
+  if (!visible) island.editor.clearSelection()
   await island.screen?.afterUpdate()
   cropViewport(island)
 }
