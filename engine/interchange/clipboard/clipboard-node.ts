@@ -1,6 +1,7 @@
 import * as v from 'valibot'
 import type { SceneGraph } from '../../document/graph/scene-graph'
 import { childrenOf } from '../../document/graph/traversal'
+import { withVariableColors } from '../../document/graph/variable-colors'
 import { base64ToBytes, bytesToBase64 } from '../../document/records/base64'
 import type { NodeId } from '../../document/records/node-id'
 import { omitKeys } from '../../document/records/plain-data'
@@ -48,26 +49,11 @@ export function toNodeRecord(
     toNodeRecord(child, graph, includeTextPictures),
   )
   return {
-    ...node,
     // Another document doesn't have the variables.
-    fills: withVariableColors(graph, node, 'fills'),
-    strokes: withVariableColors(graph, node, 'strokes'),
+    ...withVariableColors(graph, node),
     textPicture: picture ? bytesToBase64(picture) : undefined,
     children: children.length > 0 ? children : undefined,
   }
-}
-
-/** The paints in the colors of the variables that they are bound to. */
-function withVariableColors<List extends 'fills' | 'strokes'>(
-  graph: SceneGraph,
-  node: SceneNode,
-  list: List,
-): SceneNode[List] {
-  return node[list].map((paint, index) => {
-    const variableId = node.boundVariables[`${list}/${index}/color`]
-    const color = variableId && graph.resolveColorVariableForNode(node.id, variableId)
-    return color ? { ...paint, color: { ...color, a: paint.color.a } } : paint
-  }) as SceneNode[List]
 }
 
 /**

@@ -1,4 +1,5 @@
 import type { SceneGraph } from '../../document/graph/scene-graph'
+import { withVariableColors } from '../../document/graph/variable-colors'
 import type { NodeId } from '../../document/records/node-id'
 import { unless } from '../../document/records/plain-data'
 import type { SceneNode, SceneNodeType } from '../../document/records/scene-node'
@@ -61,9 +62,15 @@ export function sceneNodeToJsx(
   return node ? nodeToJsx(node, graph, 0, format) : ''
 }
 
-function nodeToJsx(node: SceneNode, graph: SceneGraph, depth: number, format: JsxFormat): string {
-  const tag = (format === 'tailwind' ? ElementTagNames : ComponentTagNames)[node.type]
+function nodeToJsx(
+  original: SceneNode,
+  graph: SceneGraph,
+  depth: number,
+  format: JsxFormat,
+): string {
+  const tag = (format === 'tailwind' ? ElementTagNames : ComponentTagNames)[original.type]
   if (!tag) return ''
+  const node = withVariableColors(graph, original)
   const indent = INDENT.repeat(depth)
   const props = format === 'tailwind' ? elementProps(node, graph) : nodeJsxProps(node, graph)
   const opening = [`${indent}<${tag}`, ...props.map((prop) => formatJsxProp(...prop))].join(' ')

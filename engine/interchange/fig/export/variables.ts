@@ -1,4 +1,5 @@
 import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { withVariableColors } from '../../../document/graph/variable-colors'
 import { isEmpty } from '../../../document/records/plain-data'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { type GUID, guidToString, parseGuid, parseStrictGuid } from '../../kiwi/guid'
@@ -31,18 +32,17 @@ const PAINT_LISTS = [
  * a document that they are pasted into doesn't have the variable.
  */
 export function showVariableColors(graph: SceneGraph, node: SceneNode, change: NodeChange): void {
+  const shown = withVariableColors(graph, node)
   for (const [field, list] of PAINT_LISTS) {
     if (!change[field]) continue
     change[field] = change[field].map((paint, index) => {
-      const shown = node[list][index]
-      const variableId = node.boundVariables[paintBindingKey(list, index)]
-      if (!shown || (!variableId && !paint.colorVar)) return paint
-      const bound = variableId && graph.resolveColorVariableForNode(node.id, variableId)
-      const { color, opacity } = paint
+      const shownPaint = shown[list][index]
+      const isBound = paint.colorVar || node.boundVariables[paintBindingKey(list, index)]
+      if (!shownPaint || !isBound) return paint
       return {
         ...paint,
-        color: { ...(bound || shown.color), a: color?.a ?? 1 },
-        opacity: opacity ?? shown.opacity,
+        color: { ...shownPaint.color, a: paint.color?.a ?? 1 },
+        opacity: paint.opacity ?? shownPaint.opacity,
       }
     })
   }

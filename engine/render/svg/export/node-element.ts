@@ -1,3 +1,4 @@
+import { withVariableColors } from '../../../document/graph/variable-colors'
 import type { BlendMode } from '../../../document/records/paint'
 import type { NodePlacement, SceneNode } from '../../../document/records/scene-node'
 import { clipsChildren } from '../../../document/records/scene-node'
@@ -11,8 +12,9 @@ import { element, hasAttributes, type SvgElement } from './svg-element'
 import { textElement } from './text-element'
 
 /** The node with its subtree; null when it is hidden or there is nothing to write. */
-export function nodeElement(context: ExportContext, node: SceneNode): SvgElement | null {
-  if (!node.visible) return null
+export function nodeElement(context: ExportContext, original: SceneNode): SvgElement | null {
+  if (!original.visible) return null
+  const node = withVariableColors(context.graph, original)
   const group = {
     transform: transformText(node) || undefined,
     opacity: opacityValue(node.opacity),
