@@ -50,7 +50,7 @@ export function KeyedImageAnnotationEditor(props: ImageAnnotationEditorProps) {
   return <ImageAnnotationEditor key={source.key} {...props} />
 }
 
-export function ImageAnnotationEditor({
+function ImageAnnotationEditor({
   source,
   draft,
   onChange,

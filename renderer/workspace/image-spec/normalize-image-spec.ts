@@ -21,7 +21,7 @@ export function autoImageSpec(tier: ImageResolutionTier): ImageSpec {
   }
 }
 
-export function customImageSpec(
+function customImageSpec(
   tier: ImageResolutionTier,
   width: unknown,
   height: unknown,

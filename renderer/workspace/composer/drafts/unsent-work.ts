@@ -67,7 +67,7 @@ export type RevisionTarget =
   | { readonly kind: 'local'; readonly image: LocalGeneration }
 
 /** The manifest at the first edit, which lets the service detect conflicting edits. */
-export interface PromptEditBase {
+interface PromptEditBase {
   readonly manifestSha: string | undefined
 }
 

@@ -93,7 +93,7 @@ export interface LocalConversation {
   readonly appliedJob?: WorkflowJob
 }
 
-export interface PromptRegenerationMarker {
+interface PromptRegenerationMarker {
   readonly id: string
   readonly status: 'pending' | 'failed'
 }
