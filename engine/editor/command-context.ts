@@ -48,6 +48,8 @@ interface ComponentSyncState {
   readonly changedIds: Set<NodeId>
   /** The nodes created since the last sync. */
   readonly createdIds: Set<NodeId>
+  /** Instances that lie inside their own component, until another edit takes them out of it. */
+  readonly blockedIds: Set<NodeId>
   isQueued: boolean
   isRunning: boolean
   isPaused: boolean

@@ -3,10 +3,11 @@ import { createSceneNode } from '../document/records/create-scene-node'
 import type { NodeId } from '../document/records/node-id'
 import { solidFill } from '../document/records/paint'
 import { keysOf, pickKeys, valuesEqual } from '../document/records/plain-data'
-import type { NodeChanges, SceneNode } from '../document/records/scene-node'
+import { CONTAINER_TYPES, type NodeChanges, type SceneNode } from '../document/records/scene-node'
 import { closeTo, expectConsistentTree, RED } from '../document/testing/graph-fixture'
 import { type SeededRandom, seededRandom } from '../document/testing/seeded-random'
 import { readBack } from '../interchange/fig/testing/read-back'
+import { withTextAutoResize } from './commands/nodes/text-auto-resize'
 import { componentFixture } from './testing/component-fixture'
 import { documentState, withLayoutTolerance } from './testing/editor-fixture'
 
@@ -246,6 +247,87 @@ test.each(Array.from({ length: 20 }, (_, seed) => seed))(
   },
 )
 
+function runRandomStructureCommand(
+  { editor, graph, page, heart, star }: Fixture,
+  random: SeededRandom,
+): void {
+  const nodes = graph.flattenTree(page.id).map(({ node }) => node)
+  const instance = random.pick(nodes.filter(({ type }) => type === 'INSTANCE')) ?? page
+  const node = random.pick(nodes)
+  const { id: parentId } = random.pick(nodes.filter(({ type }) => CONTAINER_TYPES.has(type)))
+  const value = random.int(1, 99)
+  editor.select([node.id])
+  random.pick<() => void>([
+    editor.groupSelected,
+    editor.frameSelection,
+    editor.wrapInAutoLayout,
+    editor.deleteSelected,
+    editor.duplicateSelected,
+    editor.createComponentFromSelection,
+    () => {
+      editor.select([instance.id])
+      editor.detachInstance()
+    },
+    () => {
+      editor.select([random.pick([node, ...nodes.filter(({ type }) => type === 'GROUP')]).id])
+      editor.ungroupSelected()
+    },
+    () => editor.reorderChildWithUndo(node.id, parentId, value),
+    () => editor.createShape('STAR', 0, 0, 9, 9, parentId),
+    () => {
+      const component = random.pick(nodes.filter(({ type }) => type === 'COMPONENT'))
+      if (component) editor.createInstanceFromComponent(component.id)
+    },
+    () => editor.switchInstanceVariant(instance.id, 'Size', random.pick(['Large', 'Small'])),
+    () => editor.setInstanceComponentProperty(instance.id, 'Label', `label ${value}`),
+    () => editor.setInstanceComponentProperty(instance.id, 'Icon', random.pick([heart, star]).id),
+    () => editor.updateNodeWithUndo(node.id, { width: value, text: `text ${value}` }),
+  ])()
+}
+
+test.each([0, 1, 2, 3, 23, 131, 187])(
+  'random structural commands leave nothing to sync, and undo and redo step by step (seed %i)',
+  async (seed) => {
+    const fixture = cardFixture()
+    const { editor, graph, page } = fixture
+    const random = seededRandom(seed)
+    /** One string for each node, which is faster to compare. */
+    const state = () => {
+      const withoutSource = (key: string, value: unknown) => {
+        if (typeof value === 'number') return Number(value.toFixed(1))
+        return key === 'source' ? undefined : value
+      }
+      return new Map(
+        [...graph.nodes].map(([id, node]) => [id, JSON.stringify(node, withoutSource)]),
+      )
+    }
+    await syncDone()
+    await syncDone()
+    const states = [state()]
+    for (let step = 0; step < 20; step++) {
+      runRandomStructureCommand(fixture, random)
+      await syncDone()
+      const current = state()
+      states[editor.undo.undoStack.length] = current
+      for (const { id } of [...graph.nodes.values()])
+        graph.syncInstances(id, { fitText: withTextAutoResize })
+      editor.updateNode(page.id, {})
+      expect(state()).toEqual(current)
+      await syncDone()
+    }
+    while (editor.undo.canUndo) {
+      editor.undoAction()
+      await syncDone()
+      expect(state()).toEqual(states[editor.undo.undoStack.length])
+    }
+    while (editor.undo.canRedo) {
+      editor.redoAction()
+      await syncDone()
+      expect(state()).toEqual(states[editor.undo.undoStack.length])
+    }
+  },
+)
+
 test('what is grouped, framed, deleted or detached in an instance does not come back', async () => {
   const { editor, graph, card, page } = cardFixture()
   for (const [edit, name, growth] of [
@@ -253,9 +335,19 @@ test('what is grouped, framed, deleted or detached in an instance does not come 
     [() => editor.frameSelection(), 'row', 1],
     [() => editor.deleteSelected(), 'background', -1],
     [() => editor.detachInstance(), 'Small', 0],
+    [
+      () => {
+        editor.frameSelection()
+        editor.deleteSelected()
+      },
+      'pin',
+      -1,
+    ],
+    [() => editor.reorderChildWithUndo(editor.frameSelection()!, page.id, 0), 'pin', -1],
   ] as const) {
     const instance = graph.createInstance(card.id, page.id)!
     await syncDone()
+    const depth = editor.undo.undoStack.length
     const layers = graph.flattenTree(instance.id).map(({ node }) => node)
     const before = documentState(graph)
     editor.select([layers.find((node) => node.name === name)!.id])
@@ -266,10 +358,25 @@ test('what is grouped, framed, deleted or detached in an instance does not come 
     await syncDone()
     expect(graph.countDescendants(instance.id)).toBe(layers.length + growth + 1)
     graph.deleteNode(added)
-    for (let step = 0; step < 3; step++) editor.undoAction()
+    while (editor.undo.undoStack.length > depth) editor.undoAction()
     await syncDone()
     expect(documentState(graph)).toEqual(withLayoutTolerance(before))
   }
+})
+
+test('a nested instance that the component detaches keeps one copy of each layer', async () => {
+  const { editor, graph, card, cards } = cardFixture()
+  const [button, copy] = [card, cards[0]!].map(
+    (root) => graph.flattenTree(root.id).find(({ node }) => node.name === 'Small')!.node,
+  )
+  editor.select([copy!.childIds[1]!])
+  editor.groupSelected()
+  await syncDone()
+  const count = graph.countDescendants(copy!.id)
+  editor.select([button!.id])
+  editor.detachInstance()
+  await syncDone()
+  expect([copy!.type, graph.countDescendants(copy!.id)]).toEqual(['FRAME', count])
 })
 
 test('an added layer keeps its place in the stack', async () => {
@@ -375,6 +482,15 @@ test('components that contain each other do not grow', async () => {
   expect(counts[0]).toBeLessThan(100)
 })
 
+test('a component made of copies does not grow when it is placed in their original', async () => {
+  const { editor, graph, small, instance } = componentFixture()
+  editor.select([instance.childIds[0]!])
+  editor.createComponentFromSelection()
+  graph.createInstance(instance.childIds[0]!, small.childIds[0]!)
+  await syncDone()
+  expect(graph.nodes.size).toBeLessThan(100)
+})
+
 test.each(['the instance', 'the component around it'])(
   "switching the variant in %s keeps the user's text and badge",
   async (place) => {
@@ -442,6 +558,10 @@ test("a nested instance of another variant follows the outer component's edits o
       expect(find(node, 'badge').opacity).toBe(0.5)
     }
   }
+  editor.select([original.id])
+  editor.detachInstance()
+  await expectKept(0.7)
+  editor.undoAction()
   editor.select([card.id])
   editor.deleteSelected()
   await expectKept(0.8)

@@ -28,7 +28,7 @@ export function scheduleComponentSync(
   if (sync.isRunning && !isApplyingLayout) return
   const node = graph.getNode(id)
   if (!node) return
-  const isImporting = graph.sourceMetadataPreservationDepth > 0 && !derivedChanges.replay
+  const isImporting = graph.sourceMetadataPreservationDepth > 0 && !derivedChanges.isReplaying
   const isInInstance = ownerOfContent(graph, node) !== undefined
   if (isImporting && isInInstance) return
   // An instance has a layout of its own, so its boxes needn't equal those of the component.
@@ -100,6 +100,9 @@ function syncAround(context: EditorCommandContext): void {
 }
 
 function syncOnce({ graph, componentSync: sync }: EditorCommandContext) {
+  const { blockedIds } = sync
+  const formerlyBlocked = existingNodes(graph, blockedIds)
+  blockedIds.clear()
   const changedIds = new Set(sync.changedIds)
   const createdIds = new Set(sync.createdIds)
   sync.changedIds.clear()
@@ -118,12 +121,14 @@ function syncOnce({ graph, componentSync: sync }: EditorCommandContext) {
       }
     }
   }
-  const options = { changedIds, aroundIds, fitText: withTextAutoResize }
+  const options = { changedIds, aroundIds, fitText: withTextAutoResize, blockedIds }
   const results = [...componentIds].map((id) => graph.syncInstances(id, options))
   for (const instance of instances) {
     if (!componentIds.has(instance.componentId ?? '') && graph.getNode(instance.id))
       results.push(syncInstance(graph, instance, options))
   }
+  for (const instance of formerlyBlocked)
+    results.push(syncInstance(graph, instance, { fitText: withTextAutoResize, blockedIds }))
   return results.flatMap((changes) => [...changes])
 }
 

@@ -62,6 +62,7 @@ export function createCommandContext(
     componentSync: {
       changedIds: new Set(),
       createdIds: new Set(),
+      blockedIds: new Set(),
       isQueued: false,
       isRunning: false,
       isPaused: false,

@@ -1,9 +1,11 @@
 // Layout and instance sync change nodes that a command never names, and running them again doesn't
 // take that back: a stretched child has lost its own height, and a deleted copy its edits. So these
 // changes are collected here and become part of whichever undo entry the command records.
+import { parentOf } from '../document/geometry/node-transform'
+import { existingNodes } from '../document/graph/traversal'
 import type { NodeId } from '../document/records/node-id'
-import { pickKeys } from '../document/records/plain-data'
-import type { SceneNode } from '../document/records/scene-node'
+import { keysOf, pickKeys } from '../document/records/plain-data'
+import type { NodeLookup, SceneNode } from '../document/records/scene-node'
 
 export interface DerivedChanges {
   /**
@@ -20,16 +22,17 @@ export class DerivedChangeRecorder {
   /** The changes made since the last entry; the next entry takes them. */
   pending = noChanges()
   /** Set while an entry is undone or redone. */
-  replay: 'undo' | 'redo' | null = null
+  isReplaying = false
   /** The changes of the entry that the current call stack recorded last. */
   private latest: DerivedChanges | null = null
 
   /** Call before the fields are overwritten. */
   keepValues(node: SceneNode, fields: readonly (keyof SceneNode)[]): void {
-    const values = pickKeys(node, fields)
-    // The only list that is changed in place.
-    if (values.childIds) values.childIds = [...values.childIds]
-    keepOldest(this.pending, node.id, values)
+    keepOldest(this.pending, node.id, valuesOf(node, fields))
+  }
+
+  keepCreated(id: NodeId): void {
+    addCopy(this.pending, id)
   }
 
   /** Hands the pending changes to a new entry. */
@@ -48,7 +51,7 @@ export class DerivedChangeRecorder {
     this.pending = noChanges()
     if (!latest) return
     for (const [id, values] of pending.overwritten) keepOldest(latest, id, values)
-    for (const id of pending.copyIds) latest.copyIds.add(id)
+    for (const id of pending.copyIds) addCopy(latest, id)
   }
 
   private startOver(latest: DerivedChanges): DerivedChanges {
@@ -64,6 +67,37 @@ export class DerivedChangeRecorder {
 
 function noChanges(): DerivedChanges {
   return { overwritten: new Map(), copyIds: new Set() }
+}
+
+/** A node that a sync deleted before and made again is no addition. */
+function addCopy({ overwritten, copyIds }: DerivedChanges, id: NodeId): void {
+  if (!overwritten.get(id)?.id) copyIds.add(id)
+}
+
+function valuesOf(node: SceneNode, fields: readonly (keyof SceneNode)[]): Partial<SceneNode> {
+  const values = pickKeys(node, fields)
+  // The only list that is changed in place.
+  if (values.childIds) values.childIds = [...values.childIds]
+  return values
+}
+
+/** The changes that take the nodes back to what they are now, once `changes` were reverted. */
+export function oppositeOf(
+  graph: NodeLookup,
+  { overwritten, copyIds }: DerivedChanges,
+): DerivedChanges {
+  const opposite = noChanges()
+  for (const [id, values] of overwritten) {
+    const node = graph.getNode(id)
+    if (node) keepOldest(opposite, id, valuesOf(node, keysOf(values)))
+    else if (values.id) opposite.copyIds.add(id)
+  }
+  for (const copy of existingNodes(graph, copyIds)) {
+    opposite.overwritten.set(copy.id, valuesOf(copy, keysOf(copy)))
+    const parent = parentOf(copy, graph)
+    if (parent) keepOldest(opposite, parent.id, valuesOf(parent, ['childIds']))
+  }
+  return opposite
 }
 
 function keepOldest({ overwritten }: DerivedChanges, id: NodeId, values: Partial<SceneNode>): void {

@@ -30,9 +30,9 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
     return !isDerived && !componentSync.isRunning
   }
 
-  /** Undo restores the record of moves and deletions, which it could only guess from the result. */
+  /** Undo and redo restore the record of moves and deletions, which the result doesn't always show. */
   function isStructureEdit(): boolean {
-    return isEdit() && derivedChanges.replay !== 'undo'
+    return isEdit() && !derivedChanges.isReplaying
   }
 
   return graph.onNodeEvents({
@@ -51,11 +51,11 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
     },
     created(node) {
       context.emitEditorEvent('node:created', node)
-      if (componentSync.isRunning) derivedChanges.pending.copyIds.add(node.id)
+      if (componentSync.isRunning) derivedChanges.keepCreated(node.id)
       else if (node.type === 'INSTANCE' && isStructureEdit())
         instanceEdits.addMove(graph, node.id, null)
       // An instance that undo restores may be outdated.
-      if (derivedChanges.replay) scheduleComponentSync(context, node.id)
+      if (derivedChanges.isReplaying) scheduleComponentSync(context, node.id)
       else scheduleSyncOfNewNode(context, node.id)
       context.requestRender()
     },
@@ -66,7 +66,7 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
       }
       context.emitEditorEvent('node:deleted', id)
       const isLinked = node.componentId !== null || node.type === 'COMPONENT'
-      if (isLinked && isStructureEdit()) instanceEdits.addDeleted(node)
+      if (isLinked && isStructureEdit()) instanceEdits.addDeleted(graph, node)
       afterChange(node.parentId)
     },
     reparented(id, oldParentId, newParentId) {

@@ -1,4 +1,4 @@
-import { ownerOf, ownerOfContent } from '../document/graph/instance-links'
+import { isMovedCopy, ownerOf, ownerOfContent } from '../document/graph/instance-links'
 import { keepEditsOfDeletedComponent } from '../document/graph/instances'
 import { recordFieldEdits, recordRemoval } from '../document/graph/own-edits'
 import { recordMove } from '../document/graph/release-copies'
@@ -17,7 +17,8 @@ interface Move {
 export class InstanceEdits {
   private fields = new Map<NodeId, Set<keyof NodeFields>>()
   private moves = new Map<NodeId, Move>()
-  private deleted = new Set<SceneNode>()
+  /** The deleted nodes, each with the instance whose content it was in. */
+  private deleted = new Map<SceneNode, SceneNode | undefined>()
 
   addFields(id: NodeId, changed: Iterable<keyof NodeFields>): void {
     const fields = this.fields.get(id) ?? new Set()
@@ -32,19 +33,20 @@ export class InstanceEdits {
     this.moves.set(id, { oldParent, oldOwner: ownerOfContent(graph, oldParent) })
   }
 
-  addDeleted(node: SceneNode): void {
-    this.deleted.add(node)
+  /** Call it while the node's parent still exists, also where that is deleted too. */
+  addDeleted(graph: SceneGraph, node: SceneNode): void {
+    this.deleted.set(node, ownerOf(graph, node))
   }
 
   record(graph: SceneGraph): void {
     const { fields, moves, deleted } = this
     this.fields = new Map()
     this.moves = new Map()
-    this.deleted = new Set()
-    for (const node of deleted) {
+    this.deleted = new Map()
+    for (const [node, owner] of deleted) {
       if (graph.getNode(node.id)) continue
-      const owner = ownerOf(graph, node)
-      if (owner) recordRemoval(graph, owner, node)
+      const isOutermost = graph.getNode(node.parentId ?? '') !== undefined
+      if (owner && (isOutermost || isMovedCopy(owner, node))) recordRemoval(graph, owner, node)
       if (node.type === 'COMPONENT') keepEditsOfDeletedComponent(graph, node.id)
     }
     for (const [id, { oldOwner, oldParent }] of moves) {

@@ -5,7 +5,7 @@ import { keysOf, pickKeys, valuesEqual } from '../records/plain-data'
 import type { NodeChanges, NodeLookup, SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
 import { contentFieldsOf } from './inherited-fields'
-import { copiesByOriginal, isCopyOf, originalIdOf, ownerOf } from './instance-links'
+import { copiesByOriginal, isCopyOf, isMovedCopy, originalIdOf, ownerOf } from './instance-links'
 import { instanceCopyFields } from './instances'
 import { ownFieldKey, recordFieldEdits, removalKeyOf, setOverrides } from './own-edits'
 import { childrenOf, closestNode, descendantsOf, subtreeNodes } from './traversal'
@@ -58,7 +58,7 @@ export function arrangeChildren(
     }
     pairs.push(pair)
     const { copy } = pair
-    if (Object.hasOwn(instance.overrides, overrideKeyOf(copy.id, 'parentId'))) continue
+    if (isMovedCopy(instance, copy)) continue
     if (copy.parentId !== parent.id) moveCopy(sync, copy, parent)
     if (copy.parentId === parent.id) placedIds.push(copy.id)
   }

@@ -5,9 +5,10 @@ import { definedEntries } from '../records/plain-data'
 import type { SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
 import { INSTANCE_FIELDS } from './inherited-fields'
-import { ownerOf } from './instance-links'
+import { followsComponent, ownerOf } from './instance-links'
 import { recordFieldEdits } from './own-edits'
 import { releaseFromInstance } from './release-copies'
+import { syncInstance } from './sync-instances'
 import { childrenOf, existingNodes, isDescendant } from './traversal'
 
 export function cloneTree(
@@ -31,11 +32,15 @@ export function cloneTree(
   }
 
   const top = clone(original, parentId, definedEntries(overrides))
-  for (const copy of existingNodes(graph, copyIds.values())) {
+  const copies = existingNodes(graph, copyIds.values())
+  for (const copy of copies) {
     copy.overrides = remapOverrideKeys(copy.overrides, copyIds)
   }
   const owner = ownerOf(graph, original)
   if (owner) releaseFromInstance(graph, top, remapOverrideKeys(owner.overrides, copyIds))
+  // An instance inside its own component lacks content that it can have outside of it.
+  if (copies.some(({ type }) => type === 'COMPONENT'))
+    for (const copy of copies) if (followsComponent(graph, copy)) syncInstance(graph, copy)
   // A name such as "Button copy" must survive the next sync.
   recordFieldEdits(graph, top, new Set(INSTANCE_FIELDS.filter((field) => field in overrides)))
   return top

@@ -34,7 +34,10 @@ const CONTENT_FIELDS = [
 ].filter((field): field is keyof NodeFields => !NOT_COPIED.has(field))
 
 const INSTANCE_FIELD_SET: ReadonlySet<string> = new Set(INSTANCE_FIELDS)
-const PLACEMENT_FIELDS = CONTENT_FIELDS.filter((field) => !INSTANCE_FIELD_SET.has(field))
+// A swapped instance stays one when the component detaches its original.
+const PLACEMENT_FIELDS = CONTENT_FIELDS.filter(
+  (field) => field !== 'type' && !INSTANCE_FIELD_SET.has(field),
+)
 
 const FITTED_TEXT_FIELDS = CONTENT_FIELDS.filter((field) => TEXT_MEASURE_KEYS.has(field))
 

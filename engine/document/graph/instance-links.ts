@@ -12,7 +12,10 @@ import { isDescendant } from './traversal'
  * follows its original there until it is swapped.
  */
 export function followsComponent(graph: NodeLookup, { type, componentId }: SceneNode): boolean {
-  return type === 'INSTANCE' && graph.getNode(componentId ?? '')?.type !== 'INSTANCE'
+  if (type !== 'INSTANCE') return false
+  const main = graph.getNode(componentId ?? '')
+  // Any other node is an original, even when it is no instance any more because it was detached.
+  return main === undefined || main.type === 'COMPONENT'
 }
 
 /** The component of an instance, also of one that was copied into another instance. */
@@ -56,7 +59,10 @@ export function originalIdOf(
   return isAdded ? null : copy.componentId
 }
 
-function isInstanceOfComponent(graph: NodeLookup, { type, componentId }: SceneNode): boolean {
+export function isInstanceOfComponent(
+  graph: NodeLookup,
+  { type, componentId }: SceneNode,
+): boolean {
   return type === 'INSTANCE' && graph.getNode(componentId ?? '')?.type === 'COMPONENT'
 }
 
@@ -119,6 +125,11 @@ export function isInOriginalParent(
   )
 }
 
+/** Whether the user moved the copy to another parent, such as a group, in the instance. */
+export function isMovedCopy({ overrides }: Pick<SceneNode, 'overrides'>, copy: SceneNode): boolean {
+  return Object.hasOwn(overrides, overrideKeyOf(copy.id, 'parentId'))
+}
+
 /**
  * The copies in an instance by the id of their original. Layers that the user added are left out,
  * with their content, except for copies that the user moved into them.
@@ -129,7 +140,7 @@ export function copiesByOriginal(graph: NodeLookup, owner: SceneNode): Map<NodeI
     for (const id of parent.childIds) {
       const node = graph.getNode(id)
       if (!node) continue
-      const isCopy = !isAdded || Object.hasOwn(owner.overrides, overrideKeyOf(id, 'parentId'))
+      const isCopy = !isAdded || isMovedCopy(owner, node)
       const originalId = isCopy ? originalIdOf(graph, owner, node) : null
       if (originalId && !copies.has(originalId)) copies.set(originalId, node)
       if (!followsComponent(graph, node)) visit(node, !originalId)

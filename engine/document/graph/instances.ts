@@ -6,9 +6,15 @@ import type { NodeFields, SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
 import { INSTANCE_FIELDS, inheritedValue } from './inherited-fields'
 import { unindexInstance } from './instance-index'
-import { followsComponent, originalIdOf, ownerOf } from './instance-links'
+import {
+  followsComponent,
+  isInstanceOfComponent,
+  originalIdOf,
+  originalIdsOf,
+  ownerOf,
+} from './instance-links'
 import { recordFieldEdits, recordOwnEdits, removalKeyOf, setOverrides } from './own-edits'
-import { releaseContent } from './release-copies'
+import { releaseContent, releaseFromInstance } from './release-copies'
 import { copyInstanceSyncedFields } from './synced-fields'
 import { childrenOf, existingNodes, isDescendant } from './traversal'
 
@@ -97,17 +103,30 @@ export function detachInstance(graph: GraphCore, id: NodeId): void {
   const instance = graph.getNode(id)
   if (instance?.type !== 'INSTANCE') return
   const owner = ownerOf(graph, instance)
-  const originalId = owner && originalIdOf(graph, owner, instance)
-  if (owner)
-    setOverrides(graph, owner, {
-      ...(originalId && { [removalKeyOf(originalId)]: true }),
-      [overrideKeyOf(id, 'sourceComponentId')]: undefined,
-    })
   const formerOwner = followsComponent(graph, instance) ? instance : owner
   const formerOverrides = formerOwner?.overrides ?? {}
+  if (owner) {
+    const originalId = originalIdOf(graph, owner, instance)
+    const keys = Object.keys(owner.overrides).filter((key) =>
+      isDescendant(graph, key.slice(0, Math.max(0, key.lastIndexOf(':'))), id),
+    )
+    setOverrides(graph, owner, {
+      ...Object.fromEntries(keys.map((key) => [key, undefined])),
+      ...(originalId && { [removalKeyOf(originalId)]: true }),
+    })
+  }
   unindexInstance(graph, instance)
   instance.type = 'FRAME'
   instance.componentId = null
   instance.overrides = {}
-  releaseContent(graph, instance, formerOverrides)
+  if (owner) releaseFromInstance(graph, instance, formerOverrides)
+  else releaseContent(graph, instance, formerOverrides)
+  keepEditsOfDetachedInstance(graph, id)
+}
+
+/** Like `keepEditsOfDeletedComponent`, where a component detached the instance that was swapped. */
+function keepEditsOfDetachedInstance(graph: GraphCore, id: NodeId): void {
+  for (const node of graph.nodes.values())
+    if (isInstanceOfComponent(graph, node) && originalIdsOf(graph, node).includes(id))
+      recordOwnEdits(graph, node)
 }

@@ -62,20 +62,22 @@ function counterpart(
   component: SceneNode,
 ): SceneNode | undefined {
   const propertyIds = node.componentPropertyReferences.map(({ propertyId }) => propertyId)
-  const path = layerPath(graph, node, instance)
-  const candidates = descendantsOf(graph, component.id).filter(({ type }) => type === node.type)
+  const nesting = nestingOf(graph, node, instance)
+  const candidates = descendantsOf(graph, component.id).filter(
+    (it) => it.type === node.type && nestingOf(graph, it, component) === nesting,
+  )
   return (
     candidates.find((it) =>
       it.componentPropertyReferences.some(({ propertyId }) => propertyIds.includes(propertyId)),
-    ) ?? candidates.find((it) => layerPath(graph, it, component) === path)
+    ) ?? candidates.find(({ name }) => name === node.name)
   )
 }
 
-/** The layer's name and those of the instances around it. */
-function layerPath(graph: NodeLookup, layer: SceneNode, root: SceneNode): string {
+/** The names of the instances around a layer. */
+function nestingOf(graph: NodeLookup, layer: SceneNode, root: SceneNode): string {
   const ancestors = ancestorsOf(graph, layer.id)
   const instances = ancestors
     .slice(0, ancestors.indexOf(root))
     .filter(({ type }) => type === 'INSTANCE')
-  return [layer, ...instances].map(({ name }) => name).join('/')
+  return instances.map(({ name }) => name).join('/')
 }

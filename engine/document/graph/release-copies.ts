@@ -4,7 +4,13 @@ import type { NodeId } from '../records/node-id'
 import type { SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
 import { indexInstance, unindexInstance } from './instance-index'
-import { followsComponent, mainComponentOf, originalIdsOf, ownerOf } from './instance-links'
+import {
+  followsComponent,
+  isMovedCopy,
+  mainComponentOf,
+  originalIdsOf,
+  ownerOf,
+} from './instance-links'
 import {
   recordChildOrder,
   recordOwnEdits,
@@ -12,7 +18,7 @@ import {
   recordRemoval,
   replaceOverrides,
 } from './own-edits'
-import { childrenOf, isDescendant } from './traversal'
+import { childrenOf, isDescendant, subtreeNodes } from './traversal'
 
 // A copy that leaves its instance (it is moved out, duplicated or pasted, or the instance is
 // detached) stands for nothing any more. An instance among such copies follows its component.
@@ -26,11 +32,14 @@ export function recordMove(
 ): void {
   const parent = parentOf(node, graph)
   if (oldParent && oldParent !== parent && oldOwner !== ownerOf(graph, node)) {
-    if (oldOwner) recordRemoval(graph, oldOwner, node)
+    if (oldOwner) {
+      for (const it of subtreeNodes(graph, [node.id]))
+        if (it === node || isMovedCopy(oldOwner, it)) recordRemoval(graph, oldOwner, it)
+    }
     // The content of a detached instance is still linked to its former component.
     releaseFromInstance(graph, node, oldOwner?.overrides ?? {})
   }
-  recordPlacement(graph, node)
+  if (oldParent !== parent) recordPlacement(graph, node)
   for (const changed of [oldParent, parent]) if (changed) recordChildOrder(graph, changed)
 }
 
@@ -53,7 +62,7 @@ export function releaseFromInstance(
     }
   }
   if (node.componentId) linkTo(graph, node, null)
-  releaseContent(graph, node, formerOverrides)
+  for (const child of childrenOf(graph, node.id)) releaseFromInstance(graph, child, formerOverrides)
 }
 
 /** Releases the instances in a node whose other content may keep its links. */
@@ -74,30 +83,32 @@ function followMainComponent(
   component: SceneNode,
   formerOverrides: InstanceOverrides,
 ): void {
-  const swapped: InstanceOverrides = {}
+  const kept: InstanceOverrides = {}
 
   /** The node of the component that the copy stands for, through the instances in between. */
   const finalOriginalId = (copy: SceneNode) =>
-    originalIdsOf(graph, copy, { overrides: formerOverrides }).find((id) =>
-      isDescendant(graph, id, component.id),
+    originalIdsOf(graph, copy, { overrides: formerOverrides }).find(
+      (id) => id !== component.id && isDescendant(graph, id, component.id),
     ) ?? null
 
   function relink(parent: SceneNode): void {
     for (const copy of childrenOf(graph, parent.id)) {
       const originalId = finalOriginalId(copy)
+      if (originalId && isMovedCopy({ overrides: formerOverrides }, copy))
+        kept[overrideKeyOf(copy.id, 'parentId')] = true
       if (!followsComponent(graph, copy)) {
         relink(copy)
         linkTo(graph, copy, originalId)
-      } else if (originalId) {
-        swapped[overrideKeyOf(copy.id, 'componentId')] = copy.componentId
-        swapped[overrideKeyOf(copy.id, 'sourceComponentId')] = originalId
+      } else {
+        if (originalId) kept[overrideKeyOf(copy.id, 'componentId')] = copy.componentId
+        kept[overrideKeyOf(copy.id, 'sourceComponentId')] = originalId
       }
     }
   }
 
   relink(instance)
   linkTo(graph, instance, component.id)
-  replaceOverrides(graph, instance, swapped)
+  replaceOverrides(graph, instance, kept)
   recordOwnEdits(graph, instance)
 }
 

@@ -3,10 +3,11 @@ import type { NodeId } from '../records/node-id'
 import type { SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
 import { INSTANCE_FIELDS } from './inherited-fields'
-import { followsComponent, originalIdOf, ownerOf } from './instance-links'
-import { replaceOverrides, setOverrides } from './own-edits'
+import { followsComponent, isMovedCopy, originalIdOf, originalOf, ownerOf } from './instance-links'
+import { removalKeyOf, replaceOverrides, setOverrides } from './own-edits'
+import { releaseFromInstance } from './release-copies'
 import { deriveContent } from './sync-instances'
-import { isDescendant } from './traversal'
+import { descendantsOf, isDescendant } from './traversal'
 
 /**
  * Makes the instance follow another component. What the user changed in it stays, as far as the new
@@ -22,9 +23,11 @@ export function swapInstanceComponent(
   if (instance?.type !== 'INSTANCE' || component?.type !== 'COMPONENT') return
   if (isDescendant(graph, instanceId, componentId)) return
 
-  const overrides = collectOverrides(graph, instance)
   const owner = ownerOf(graph, instance)
   const originalId = owner && originalIdOf(graph, owner, instance)
+  if (originalId && !followsComponent(graph, instance))
+    releaseCopiesFromOutside(graph, owner, instance, originalId)
+  const overrides = collectOverrides(graph, instance)
   if (originalId)
     setOverrides(graph, owner, {
       [overrideKeyOf(instanceId, 'componentId')]: componentId,
@@ -36,6 +39,24 @@ export function swapInstanceComponent(
   // These events make the editor refit texts that kept the user's words.
   for (const [id, values] of changed)
     if (graph.getNode(id)) graph.emitter.emit('node:updated', id, values)
+}
+
+/** Copies that the user moved into the instance stay there as added layers. */
+function releaseCopiesFromOutside(
+  graph: GraphCore,
+  owner: SceneNode,
+  instance: SceneNode,
+  originalId: NodeId,
+): void {
+  for (const copy of descendantsOf(graph, instance.id)) {
+    const original = isMovedCopy(owner, copy) && originalOf(graph, owner, copy)
+    if (!original || isDescendant(graph, original.id, originalId)) continue
+    setOverrides(graph, owner, {
+      [overrideKeyOf(copy.id, 'parentId')]: undefined,
+      [removalKeyOf(original.id)]: true,
+    })
+    releaseFromInstance(graph, copy, owner.overrides)
+  }
 }
 
 /** The edits in the instance, which its owner records until the instance has its own component. */

@@ -20,11 +20,11 @@ import {
   type TextFitter,
 } from './inherited-fields'
 import { indexInstance, unindexInstance } from './instance-index'
-import { followsComponent, mainComponentOf } from './instance-links'
+import { followsComponent, mainComponentOf, ownerOf } from './instance-links'
 import { getInstances } from './instances'
 import { type OuterEdits, outerEditsOf, withOuterEdits } from './outer-edits'
 import { copyFieldValue } from './synced-fields'
-import { ancestorsOf, descendantsOf } from './traversal'
+import { ancestorsOf, childrenOf } from './traversal'
 import { invalidateNodeCaches } from './update-node'
 
 /** The fields that a sync changed, by node. A node whose children only moved has an empty entry. */
@@ -36,6 +36,8 @@ export interface SyncOptions {
   /** The changed nodes and their ancestors. */
   aroundIds?: ReadonlySet<NodeId>
   fitText?: TextFitter
+  /** Collects the instances that lie inside their own component, which are not synced. */
+  blockedIds?: Set<NodeId>
 }
 
 type InstanceSync = ContentSync & SyncOptions & { outerEdits: OuterEdits }
@@ -60,7 +62,11 @@ export function syncInstance(
   changed: SyncedChanges = new Map(),
 ): SyncedChanges {
   const component = graph.getNode(instance.componentId ?? '')
-  if (component?.type !== 'COMPONENT' || containsItself(graph, instance, component)) return changed
+  if (component?.type !== 'COMPONENT') return changed
+  if (containsItself(graph, instance, component)) {
+    options.blockedIds?.add(instance.id)
+    return changed
+  }
   return deriveContent({ ...options, graph, component, instance, changed })
 }
 
@@ -81,20 +87,29 @@ function isUnfilled({ source, childIds, overrides }: SceneNode): boolean {
   return source.format === 'fig' && childIds.length === 0 && isEmpty(overrides)
 }
 
-/** Components that contain instances of each other would copy each other without end. */
+/** Content that is copied from around the instance would copy itself without end. */
 function containsItself(graph: GraphCore, instance: SceneNode, component: SceneNode): boolean {
-  const enclosing = ancestorsOf(graph, instance.id).filter(({ type }) => type === 'COMPONENT')
+  const ancestors = new Set(ancestorsOf(graph, instance.id))
+  if (![...ancestors].some(({ type }) => type === 'COMPONENT')) return false
   const visited = new Set<SceneNode>()
-  function uses(node: SceneNode): boolean {
-    if (enclosing.includes(node)) return true
+  function isCopiedFromAncestor(node: SceneNode): boolean {
+    if (ancestors.has(node)) return true
     if (visited.has(node)) return false
     visited.add(node)
-    return descendantsOf(graph, node.id).some((it) => {
-      const main = it.type === 'INSTANCE' && mainComponentOf(graph, it)
-      return main && uses(main)
-    })
+    const source = sourceOf(graph, node)
+    return (
+      (source !== undefined && isCopiedFromAncestor(source)) ||
+      childrenOf(graph, node.id).some(isCopiedFromAncestor)
+    )
   }
-  return enclosing.length > 0 && uses(component)
+  return isCopiedFromAncestor(component)
+}
+
+/** The node from whose content that of `node` is copied. */
+function sourceOf(graph: GraphCore, node: SceneNode): SceneNode | undefined {
+  if (node.type === 'INSTANCE') return mainComponentOf(graph, node)
+  // The content of a detached instance is linked too, but follows nothing.
+  return node.componentId && ownerOf(graph, node) ? graph.getNode(node.componentId) : undefined
 }
 
 function isChanged({ changedIds }: SyncOptions, original: SceneNode, copy: SceneNode): boolean {
@@ -118,7 +133,7 @@ function syncChildren(
     if (!followsComponent(sync.graph, pair.copy))
       syncChildren(sync, pair.original, pair.copy, pair.isNew || isChildResized)
     else if (!sync.aroundIds || sync.aroundIds.has(pair.original.id))
-      syncInstance(sync.graph, pair.copy, { fitText: sync.fitText }, sync.changed)
+      syncInstance(sync.graph, pair.copy, pickKeys(sync, ['fitText', 'blockedIds']), sync.changed)
   }
 }
 

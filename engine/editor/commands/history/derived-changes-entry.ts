@@ -7,40 +7,46 @@ import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { UndoEntry } from '../../../document/undo/undo-manager'
 import type { EditorCommandContext } from '../../command-context'
-import type { DerivedChanges } from '../../derived-change-recorder'
+import { type DerivedChanges, oppositeOf } from '../../derived-change-recorder'
 
-/** The entry, extended to revert the derived changes of the command that records it. */
+/** The entry, extended to revert and repeat the derived changes of the command that records it. */
 export function withDerivedChanges(context: EditorCommandContext, entry: UndoEntry): UndoEntry {
-  context.instanceEdits.record(context.graph)
+  const { graph } = context
+  context.instanceEdits.record(graph)
   const changes = context.derivedChanges.take()
+  let undone: DerivedChanges | null = null
   return {
     ...entry,
-    forward: () => replay(context, 'redo', entry.forward),
+    forward: () =>
+      replay(context, () => {
+        entry.forward()
+        if (undone) revert(context, undone)
+      }),
     inverse: () =>
-      replay(context, 'undo', () => {
-        revert(context.graph, changes)
-        entry.inverse()
-        layOutReverted(context, changes)
-        // An edit without an undo entry, such as a step of a drag, can only be recorded from the values.
-        context.instanceEdits.record(context.graph)
-        restoreOverrides(context.graph, changes)
+      replay(context, () => {
+        undone = oppositeOf(graph, changes)
+        revert(context, changes, entry.inverse)
       }),
   }
 }
 
-function replay(
-  { derivedChanges, instanceEdits, graph }: EditorCommandContext,
-  direction: 'undo' | 'redo',
-  run: () => void,
-): void {
-  derivedChanges.replay = direction
+function replay({ derivedChanges }: EditorCommandContext, run: () => void): void {
+  derivedChanges.isReplaying = true
   try {
     run()
-    instanceEdits.record(graph)
   } finally {
-    derivedChanges.replay = null
+    derivedChanges.isReplaying = false
     derivedChanges.discard()
   }
+}
+
+function revert(context: EditorCommandContext, changes: DerivedChanges, inverse = () => {}): void {
+  restoreNodes(context.graph, changes)
+  inverse()
+  layOutReverted(context, changes)
+  // An edit without an undo entry, such as a step of a drag, can only be recorded from the values.
+  context.instanceEdits.record(context.graph)
+  restoreOverrides(context.graph, changes)
 }
 
 /** Restores the exact record of the user's edits, which can't always be told from the values. */
@@ -50,7 +56,7 @@ function restoreOverrides(graph: SceneGraph, { overwritten }: DerivedChanges): v
 }
 
 /** Restores what a sync or layout overwrote in nodes, and removes the nodes that a sync added. */
-function revert(graph: SceneGraph, { overwritten, copyIds }: DerivedChanges): void {
+function restoreNodes(graph: SceneGraph, { overwritten, copyIds }: DerivedChanges): void {
   graph.preserveSourceMetadataDuring(() => {
     for (const id of overwritten.keys()) restoreDeleted(graph, id, overwritten)
     for (const [id, { childIds = [] }] of overwritten) restoreChildren(graph, id, childIds)
