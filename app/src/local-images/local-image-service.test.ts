@@ -288,7 +288,7 @@ test.each<[string, string, string, (response: ServerResponse, origin: string) =>
   await expect(images.generate({ prompts: ['a'] })).rejects.toThrow('部分图片未完成')
   const { jobs } = await images.action('list', {})
   expect(jobs).toMatchObject([{ status, items: [{ error }] }])
-  expect(readdirSync(picturesFolder)).toEqual([])
+  expect(readdirSync(join(picturesFolder, 'OrvantaAI', 'local-project'))).toEqual([])
 })
 
 test('a data URL in b64_json is decoded without its prefix', async () => {
@@ -333,6 +333,21 @@ test('an image whose record could not be saved at once is listed after a restart
   appendFileSync(log, readFileSync(log))
   expect(openImages(folders).images.listLocalGenerations('').items).toEqual(items)
 })
+
+test.each([{ prompts: ['a'] }, revision])(
+  'images that could not be saved are not requested',
+  async (request) => {
+    const model = await serve((_, response) =>
+      sendJson(response, { data: [{ b64_json: image(5) }] }),
+    )
+    const picturesFolder = join(temporaryFolder(), 'file')
+    writeFileSync(picturesFolder, '')
+    const { images } = openImages({ baseUrl: model.origin, picturesFolder })
+    await expect(images.generate(request)).rejects.toThrow('部分图片未完成')
+    expect(await images.action('list', {})).toMatchObject({ jobs: [{ status: 'failed' }] })
+    expect(model.requests).toEqual([])
+  },
+)
 
 test('"submit" accepts a bare request and "list" needs no input', async () => {
   const { images } = openImages()

@@ -42,6 +42,7 @@ export async function executeLocalGeneration(
     referenceImages: await readReferenceImages(request, deps.service),
     workflowManifestSha256: request.workflowManifestSha256,
   }
+  await deps.savedImages.prepareFolder(request.projectId ?? '')
   const save = imageSaver(request, profile, deps.savedImages)
   return {
     items: isBatch

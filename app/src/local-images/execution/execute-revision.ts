@@ -24,6 +24,8 @@ export async function executeLocalRevision(
   const source = await localRevisionSource(request, deps)
   const texts = requestTexts(request, profile)
   const snapshot = annotationSnapshotFile(request.annotationSnapshot)
+  const projectId = request.projectId || source.projectId
+  await deps.savedImages.prepareFolder(projectId)
 
   const artifacts = await requestImages({
     url: modelEndpoint(profile.baseUrl, '/v1/images/edits'),
@@ -36,7 +38,7 @@ export async function executeLocalRevision(
   for (const artifact of artifacts) {
     items.push(
       await deps.savedImages.saveArtifact(artifact, {
-        projectId: request.projectId || source.projectId,
+        projectId,
         profileId: profile.id,
         profileName: profile.name,
         modelId: profile.modelId,

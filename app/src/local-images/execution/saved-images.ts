@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
+import { access, constants, mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import * as v from 'valibot'
 import type { LocalGeneration } from '../../../../contract/local-images'
@@ -33,6 +33,11 @@ export type SavedImageFields = Omit<
 >
 
 export interface SavedImageStore {
+  /**
+   * Creates the project's image folder. Rejects if images can't be saved there; call it before the
+   * user pays for them.
+   */
+  prepareFolder(projectId: string): Promise<string>
   saveArtifact(artifact: ImageArtifact, fields: SavedImageFields): Promise<LocalGeneration>
   /** Retries the records that could not be saved with their images, as on a full disk. */
   saveRecords(): void
@@ -70,6 +75,13 @@ export function createSavedImageStore(folders: {
     if (taskItemId) byTaskItem.set(taskItemId, [record, ...(byTaskItem.get(taskItemId) ?? [])])
   }
 
+  async function prepareFolder(projectId: string): Promise<string> {
+    const folder = localProjectDir(await folders.picturesFolder, projectId)
+    await mkdir(folder, { recursive: true })
+    await access(folder, constants.W_OK)
+    return folder
+  }
+
   function saveRecords(): void {
     if (unsaved.length === 0) return
     try {
@@ -81,6 +93,7 @@ export function createSavedImageStore(folders: {
   }
 
   return {
+    prepareFolder,
     saveRecords,
 
     async saveArtifact(artifact, fields) {
@@ -90,12 +103,11 @@ export function createSavedImageStore(folders: {
       if (bytes.length === 0) throw new Error('本地模型返回的图片没有内容。')
       if (!hasImageSignature(bytes)) throw new Error('本地模型返回的内容不是图片。')
 
-      const folder = localProjectDir(await folders.picturesFolder, fields.projectId)
+      const folder = await prepareFolder(fields.projectId)
       const fileName = imageFileName(startedAt, id, artifact.mimeType)
       const filePath = join(folder, fileName)
       // Wait for `removePartialImages`, which would delete this write's temporary file.
       await cleanup
-      await mkdir(folder, { recursive: true })
       await writeFileAtomic(filePath, bytes)
 
       const record: LocalGenerationRecord = {
