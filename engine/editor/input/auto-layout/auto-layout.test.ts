@@ -60,12 +60,24 @@ const wrapped = ({ widths = [100, 100, 100, 100], ...fields }) =>
     ...fields,
   })
 
+const rightToLeftColumns = {
+  layoutMode: 'VERTICAL',
+  layoutDirection: 'RTL',
+  children: [
+    box('a', 100, 0, 100, 100),
+    box('b', 100, 100, 100, 100),
+    box('c', 0, 0, 100, 100),
+    box('d', 0, 100, 100, 100),
+  ],
+}
+
 test.each<[string, object, from: XY, to: XY, order: string]>([
   ['into the second row', {}, [120, 150], [240, 250], 'bcad'],
   ['to the end of the first row', {}, [250, 250], [290, 150], 'abdc'],
   ['nowhere at its own place', { widths: [50, 150, 100, 100] }, [120, 250], [290, 150], 'abcd'],
   ['in a grid', { layoutMode: 'GRID' }, [250, 250], [110, 150], 'dabc'],
   ['in a rotated frame', { rotation: 90 }, [250, 120], [150, 240], 'bcad'],
+  ['between right-to-left columns', rightToLeftColumns, [250, 150], [150, 160], 'bcad'],
   ['in a flipped frame', { flipX: true }, [280, 150], [160, 250], 'bcad'],
 ])('a child is reordered %s', async (_where, fields, from, to, order) => {
   const { mouse, node } = await createInputFixture([wrapped(fields)])

@@ -126,20 +126,24 @@ function flowLines(frame: SceneNode, children: readonly SceneNode[], step: numbe
     const line = lines.at(-1)
     const last = line?.at(-1)
     const continuesLine =
-      last && step * (span.leading - last.leading) > 0 && span.across.start < last.across.end
+      last && step * (span.leading - last.leading) > 0 && overlaps(span.across, last.across)
     if (line && continuesLine) line.push(span)
     else lines.push([span])
   }
   return lines
 }
 
-/** The line at the position, where the middle of the gap divides two lines. */
+/** The columns of a right-to-left frame come in the reverse order, so every line is compared. */
 function nearestLine(lines: readonly FlowSpan[][], position: number): number {
-  const index = lines.findIndex((line, i) => {
-    const next = lines[i + 1]
-    return next && position < (extentAcross(line).end + extentAcross(next).start) / 2
+  const distances = lines.map((line) => {
+    const { start, end } = extentAcross(line)
+    return Math.max(start - position, position - end)
   })
-  return index < 0 ? lines.length - 1 : index
+  return distances.indexOf(Math.min(...distances))
+}
+
+function overlaps(a: Span, b: Span): boolean {
+  return a.start < b.end && b.start < a.end
 }
 
 function extentAcross(line: readonly FlowSpan[]): Span {
