@@ -2,6 +2,7 @@ import { inflateSync } from 'fflate'
 import { compileSchema, decodeBinarySchema } from 'kiwi-schema'
 import { beforeAll, describe, expect, test } from 'vitest'
 import { absoluteTransform } from '../../../document/geometry/node-transform'
+import { recordRemoval } from '../../../document/graph/own-edits'
 import { SceneGraph } from '../../../document/graph/scene-graph'
 import { subtreeNodes } from '../../../document/graph/traversal'
 import { overrideKeyOf } from '../../../document/records/component-fields'
@@ -286,6 +287,35 @@ describe('instances', () => {
     graph.updateNode(instance.childIds[0]!, edits)
     const { target, pasted } = await copyAndPaste(graph, [instance])
     expect(target.getChildren(pasted[0]!.id)).toMatchObject([edits])
+  })
+
+  test('a nested instance, and one with an added layer, are copied as they show', async () => {
+    const { graph, page, add } = graphFixture()
+    const button = add('COMPONENT')
+    for (const text of ['Button', 'hint']) add('TEXT', { text }, button)
+    const card = add('COMPONENT')
+    const [label] = graph.getChildren(graph.createInstance(button.id, card.id)!.id)
+    graph.updateNode(label!.id, { text: 'Buy' })
+    const outer = graph.createInstance(card.id, page.id)!
+    const [nested] = graph.getChildren(outer.id)
+    const [, hint] = graph.getChildren(nested!.id)
+    graph.deleteNode(hint!.id)
+    recordRemoval(graph, outer, hint!)
+
+    const alone = await copyAndPaste(graph, [nested!])
+    expect(textsIn(alone.target, alone.pasted[0]!)).toMatchObject([
+      { text: 'Buy', visible: true },
+      { text: 'hint', visible: false },
+    ])
+
+    add('STAR', { name: 'badge' }, outer)
+    const { target, pasted } = await copyAndPaste(graph, [outer])
+    expect(pasted).toMatchObject([{ type: 'FRAME' }])
+    expect(target.getChildren(pasted[0]!.id)).toMatchObject([
+      { type: 'INSTANCE' },
+      { name: 'badge' },
+    ])
+    expect(textsIn(target, pasted[0]!)).toMatchObject([{ text: 'Buy' }, { visible: false }])
   })
 
   test('a pasted instance, whose component is gone, keeps its content when copied again', async () => {

@@ -1,5 +1,6 @@
-import { mainComponentOf } from '../../../document/graph/instance-links'
+import { mainComponentOf, originalIdOf, ownerOf } from '../../../document/graph/instance-links'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { descendantsOf } from '../../../document/graph/traversal'
 import { definedEntries, keysOf } from '../../../document/records/plain-data'
 import { liveFigSource } from '../../../document/records/raw-fields'
 import type { SceneNode } from '../../../document/records/scene-node'
@@ -53,16 +54,23 @@ export const exportNodeChangesWithOutlines: typeof exportNodeChanges = (
     glyphOutlines: { getGlyphOutlineMetrics: glyphOutlineRuns },
   })
 
-/** Whether the instance has children but no component, as can happen after a paste. */
-function isDetached(graph: SceneGraph, { id, type, childIds }: SceneNode): boolean {
+/**
+ * Whether an instance is written as a frame: its component is gone, as can happen after a paste, or
+ * the user added layers, which the format doesn't allow in an instance.
+ */
+function becomesFrame(graph: SceneGraph, { id, type, childIds }: SceneNode): boolean {
   if (type !== 'INSTANCE' || childIds.length === 0) return false
   const component = graph.getNode(resolveMainComponent(graph, id))
-  return !component || component.type === 'INSTANCE'
+  if (!component || component.type === 'INSTANCE') return true
+  return descendantsOf(graph, id).some((node) => {
+    const owner = ownerOf(graph, node)
+    return owner && originalIdOf(graph, owner, node) === null
+  })
 }
 
 /** An instance is written without its children: readers fill it from its component. */
 export function exportedChildrenOf(graph: SceneGraph, node: SceneNode): SceneNode[] {
-  if (node.type === 'INSTANCE' && !isDetached(graph, node)) return []
+  if (node.type === 'INSTANCE' && !becomesFrame(graph, node)) return []
   return graph.getChildren(node.id).filter((child) => !child.internalOnly)
 }
 
@@ -104,11 +112,14 @@ function withComponentEdits(graph: SceneGraph, node: SceneNode): SceneNode {
 }
 
 function serializeNode(context: FigExportContext, exported: SceneNode): NodeChange {
-  const node = withComponentEdits(context.graph, exported)
+  const node: SceneNode = {
+    ...withComponentEdits(context.graph, exported),
+    type: becomesFrame(context.graph, exported) ? 'FRAME' : exported.type,
+  }
   const { rawSize, rawTransform } = liveFigSource(node)
   const change: NodeChange = {
     phase: 'CREATED',
-    ...serializeType(isDetached(context.graph, node) ? { ...node, type: 'FRAME' } : node),
+    ...serializeType(node),
     name: node.name,
     visible: node.visible,
     opacity: node.opacity,

@@ -1,4 +1,9 @@
-import { mainComponentOf, originalIdOf, ownerOf } from '../../../document/graph/instance-links'
+import {
+  mainComponentOf,
+  originalIdOf,
+  ownerOf,
+  ownerOfContent,
+} from '../../../document/graph/instance-links'
 import { removedOriginals } from '../../../document/graph/own-edits'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { descendantsOf, enclosingInstances } from '../../../document/graph/traversal'
@@ -47,10 +52,26 @@ export function serializeInstanceSymbolData(
 
 function findContentCopies(context: FigExportContext, instance: SceneNode): ContentCopy[] {
   return descendantsOf(context.graph, instance.id).flatMap((copy) => {
-    const original = sourceOf(context.graph, copy)
+    const original = readOriginalOf(context.graph, instance, copy)
     const guids = original && overridePathOf(context, instance, copy)
     return guids ? [{ copy, original, guids }] : []
   })
+}
+
+/**
+ * The node that a reader copies. A nested instance and its content are copies of those in the outer
+ * component, but written alone it is filled from its own component.
+ */
+function readOriginalOf(
+  graph: SceneGraph,
+  instance: SceneNode,
+  copy: SceneNode,
+): SceneNode | undefined {
+  const original = sourceOf(graph, copy)
+  const owner = ownerOf(graph, copy)
+  const isOwn = !owner || owner.id === instance.id || graph.isDescendant(owner.id, instance.id)
+  const outer = isOwn ? undefined : sourceOf(graph, instance)
+  return outer && original ? readOriginalOf(graph, outer, original) : original
 }
 
 function buildSymbolData(
@@ -122,11 +143,22 @@ function contentEdits(
     if (!isEmpty(props)) edits.push({ guidPath: { guids }, ...props })
   }
   // The format can only hide a layer that was deleted from an instance.
-  for (const original of removedOriginals(graph, instance)) {
-    const guids = overridePathOf(context, instance, original)
-    if (guids) edits.push({ guidPath: { guids }, visible: false })
-  }
+  for (const guids of removedPaths(context, instance))
+    edits.push({ guidPath: { guids }, visible: false })
   return edits
+}
+
+/** The paths of deleted layers. For a nested instance, the outer one recorded them. */
+function removedPaths(context: FigExportContext, instance: SceneNode): GUID[][] {
+  const { graph } = context
+  const owner = ownerOfContent(graph, instance)
+  if (!owner) return []
+  const source = owner.id === instance.id ? undefined : sourceOf(graph, instance)
+  return removedOriginals(graph, owner).flatMap((original) => {
+    if (source && !graph.isDescendant(original.id, source.id)) return []
+    const guids = overridePathOf(context, source ?? instance, original)
+    return guids ? [guids] : []
+  })
 }
 
 /** What a swapped instance took over from its previous content is new to the file, too. */
