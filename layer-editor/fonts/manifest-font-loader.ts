@@ -8,7 +8,7 @@ import { findFamily, isItalicStyle, nearestWeight } from './family-weights'
 type ReadFontBytes = (url: string) => Promise<Uint8Array | null>
 
 /** Receives a face that the loader reported as missing because its download had stalled. */
-export type LateFaceListener = (family: string, style: string, data: Uint8Array) => void
+type LateFaceListener = (family: string, style: string, data: Uint8Array) => void
 
 interface FontRead {
   /** Null if the read fails, and while it is stalled. */

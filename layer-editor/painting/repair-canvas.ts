@@ -15,7 +15,7 @@ import { type HistoryStatus, RepairHistory } from './repair-history'
 import { extendStroke, type Stroke, startStroke } from './stroke'
 import { TileBackup } from './tile-backup'
 
-export interface RepairCanvasState extends BrushSettings, HistoryStatus {
+interface RepairCanvasState extends BrushSettings, HistoryStatus {
   /** The element that shows the raster. During a load it is still the previous image's. */
   element: HTMLCanvasElement | null
   ready: boolean

@@ -4,7 +4,7 @@ import { clampToPixels, type PixelAccess, readPixels } from './raster'
 const TILE_SIZE = 64
 
 /** A square of a raster, with its pixels at some moment. */
-export interface Tile extends BoundsRect {
+interface Tile extends BoundsRect {
   pixels: ImageData
 }
 
