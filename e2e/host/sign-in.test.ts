@@ -50,6 +50,7 @@ test.runIf(process.platform === 'linux')(
       signedIn: false,
       environment: {
         ORVANTA_RUNTIME_REGISTER_SCHEME: '1',
+        XDG_CONFIG_HOME: folder,
         XDG_DATA_HOME: folder,
         PATH: folder + delimiter + process.env.PATH,
       },

@@ -50,10 +50,12 @@ async function registerDesktopFile(
     await mkdir(join(data, 'applications'), { recursive: true })
     await writeFile(file, entry)
   }
-  const xdgMime = (...args: string[]) => runProgram('xdg-mime', args, { environment })
-  const current = await xdgMime('query', 'default', type)
-  if (current?.output.trim() === DESKTOP_FILE) return true
-  return (await xdgMime('default', DESKTOP_FILE, type))?.code === 0
+  // Not `xdg-mime query`: it also finds an unconfigured file, which GNOME and Xfce would not open.
+  const configuration = environment.XDG_CONFIG_HOME || join(homedir(), '.config')
+  const defaults = await readFile(join(configuration, 'mimeapps.list'), 'utf8').catch(() => '')
+  if (defaults.includes(`${type}=${DESKTOP_FILE}`)) return true
+  const result = await runProgram('xdg-mime', ['default', DESKTOP_FILE, type], { environment })
+  return result?.code === 0
 }
 
 /**
