@@ -136,6 +136,16 @@ test('a late response for the previous project does not affect the open one', as
   expect(new URL(page.url()).searchParams.get('project_id')).toBe(second.id)
   expect(await composer().inputValue()).toBe('给第二个的话')
   expect(await page.getByText('方案就绪 · 待生成').count()).toBe(1)
+
+  control.finish(first)
+  const releaseUpload = control.holdNext({ method: 'POST', path: '/api/projects/:id/assets' })
+  const file = { name: '产品.png', mimeType: 'image/png', buffer: Buffer.from('PNG') }
+  await page.locator('.agent-composer input[type="file"]').setInputFiles(file)
+  await page.getByText('上传中').waitFor()
+  await page.getByRole('link', { name: /^第一个/ }).click()
+  await composer().fill('给第一个的话')
+  await expect.poll(() => button('发送消息').isEnabled()).toBe(true)
+  releaseUpload()
 })
 
 test('Escape keeps a typed size, and the project gets the size that is shown', async () => {

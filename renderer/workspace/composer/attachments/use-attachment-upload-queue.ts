@@ -3,6 +3,7 @@ import { isAcceptedAttachment } from './attachment-kinds'
 
 export interface AttachmentUploadQueue {
   enqueue: (files: readonly File[]) => void
+  /** Files of the current scope are queued or uploading. */
   busy: boolean
   /** Rejects new files. */
   disabled: boolean
@@ -19,7 +20,7 @@ export function useAttachmentUploadQueue(
   const queue = useRef<File[]>([])
   const running = useRef(false)
   const latest = useRef({ scope, upload, disabled })
-  const [busy, setBusy] = useState(false)
+  const [busyScope, setBusyScope] = useState<string>()
   const [error, setError] = useState('')
 
   useLayoutEffect(() => {
@@ -36,7 +37,6 @@ export function useAttachmentUploadQueue(
 
   async function drainQueue() {
     running.current = true
-    setBusy(true)
     while (!latest.current.disabled) {
       const file = queue.current.shift()
       if (!file) break
@@ -51,7 +51,7 @@ export function useAttachmentUploadQueue(
     }
     queue.current = []
     running.current = false
-    setBusy(false)
+    setBusyScope(undefined)
   }
 
   function enqueue(files: readonly File[]) {
@@ -61,8 +61,10 @@ export function useAttachmentUploadQueue(
       setError(`不支持的附件：${rejected.map((file) => file.name).join('、')}`)
     }
     queue.current.push(...files.filter(isAcceptedAttachment))
-    if (!running.current && queue.current.length > 0) void drainQueue()
+    if (queue.current.length === 0) return
+    setBusyScope(latest.current.scope)
+    if (!running.current) void drainQueue()
   }
 
-  return { enqueue, busy, disabled, error }
+  return { enqueue, busy: busyScope === scope, disabled, error }
 }
