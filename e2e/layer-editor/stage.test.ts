@@ -5,6 +5,7 @@ import { type ApplicationWithService, launchWithService } from '../support/launc
 import { type EditorDriver, navigateInPage, openEditor } from './editor-driver'
 
 const GREEN = '#00FF00'
+const SHAPE_GRAY = '#D4D4D4'
 const BADGE: LayerNodeSeed = { id: 'badge', type: 'rectangle', fill: GREEN, x: 20, y: 300 }
 const ON_BADGE = [120, 350] as const
 
@@ -33,6 +34,13 @@ test('the live canvas moves between the panels; a preview is redrawn only when i
   await editor.page.getByText('可编辑原图').waitFor()
   expect(await editor.colorAt([120, 550])).not.toBe(GREEN)
   await expect.poll(() => editor.colorAtClient(badgeOnResult)).toBe(GREEN)
+
+  await editor.tool('矩形').click()
+  await editor.drag([500, 500], [700, 700])
+  const shapeOnSource = await editor.toClient([600, 600])
+  await editor.button('选择重建图').click()
+  await editor.page.getByText('点击选择并编辑').waitFor()
+  await expect.poll(() => editor.colorAtClient(shapeOnSource)).toBe(SHAPE_GRAY)
 
   await editor.toggleRow('原图画布', '隐藏')
   await editor.page.getByRole('region', { name: '原图画布' }).waitFor({ state: 'detached' })

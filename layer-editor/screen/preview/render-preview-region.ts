@@ -1,5 +1,6 @@
 import type { SceneGraph } from '../../../engine/document/graph/scene-graph'
 import type { NodeId } from '../../../engine/document/records/node-id'
+import { hasVisible } from '../../../engine/document/records/paint'
 import type { Editor } from '../../../engine/editor/create-editor'
 import { readRgbaPixels, withRasterSurface } from '../../../engine/render/library/raster-surface'
 import type { PreviewTile } from '../../island/preview/preview-tile'
@@ -14,6 +15,8 @@ export function renderPreviewRegion(
   if (!renderer) return null
   const library = renderer.graphicsLibrary
   const element = createTileCanvas(tile)
+  // Copying millions of transparent pixels would block the page after every zoom.
+  if (!hasVisibleLayer(graph, pageId)) return element
   const { width, height } = element
   const pixels = withRasterSurface(library, width, height, (surface) => {
     const canvas = surface.getCanvas()
@@ -29,6 +32,19 @@ export function renderPreviewRegion(
   image.data.set(pixels)
   context.putImageData(image, 0, 0)
   return element
+}
+
+/** Whether a page, frame or group shows anything but empty groups. */
+function hasVisibleLayer(graph: SceneGraph, id: NodeId): boolean {
+  return graph
+    .getChildren(id)
+    .some(
+      (node) =>
+        node.visible &&
+        (!graph.isContainer(node.id) ||
+          hasVisible(node.strokes) ||
+          hasVisibleLayer(graph, node.id)),
+    )
 }
 
 /** An empty canvas with the tile's size in pixels. */
