@@ -1,7 +1,7 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createNodeSource } from '../../document/records/node-source'
 import type { SceneNode } from '../../document/records/scene-node'
-import { graphFixture } from '../../document/testing/graph-fixture'
+import { geometryPath, graphFixture } from '../../document/testing/graph-fixture'
 import { estimateTextSize } from '../estimate-text-size'
 import { setTextMeasurer, type TextMeasurer } from '../text-measurer'
 import { computeAllLayouts, computeLayout } from './compute-layout'
@@ -200,6 +200,18 @@ describe('flex and grid frames', () => {
     expect(nodes[1]).toMatchObject(size(120, 10))
     expect(nodes[1]!.vectorNetwork!.vertices[1]).toEqual({ x: expect.closeTo(120), y: 10 })
     expect(nodes[2]).toMatchObject({ x: 120, ...size(20, 0) })
+  })
+
+  test("a straight path's stored stroke is not stretched across the path", () => {
+    const strokeGeometry = [geometryPath(['moveTo', 0, -1], ['lineTo', 20, 1])]
+    const vectorNetwork = { vertices: [{ x: 0, y: 0 }], segments: [], regions: [] }
+    const path: Tree = { type: 'VECTOR', ...size(20, 0), vectorNetwork, strokeGeometry }
+    const { graph, root, nodes } = build({ ...ROW, itemSpacing: 5, children: [size(5, 5), path] })
+    computeAllLayouts(graph)
+    expect(nodes[2]).toMatchObject({ x: 10, strokeGeometry })
+    graph.updateNode(root.id, { counterAxisAlign: 'STRETCH' })
+    computeAllLayouts(graph)
+    expect(nodes[2]!.strokeGeometry).toEqual([])
   })
 
   test('computeLayout leaves a frame without auto layout alone, and marks its own writes', () => {
