@@ -309,13 +309,16 @@ describe('instances', () => {
     ])
 
     add('STAR', { name: 'badge' }, outer)
-    const { target, pasted } = await copyAndPaste(graph, [outer])
-    expect(pasted).toMatchObject([{ type: 'FRAME' }])
-    expect(target.getChildren(pasted[0]!.id)).toMatchObject([
+    const withBadge = await copyAndPaste(graph, [outer])
+    expect(withBadge.pasted).toMatchObject([{ type: 'FRAME' }])
+    expect(withBadge.target.getChildren(withBadge.pasted[0]!.id)).toMatchObject([
       { type: 'INSTANCE' },
       { name: 'badge' },
     ])
-    expect(textsIn(target, pasted[0]!)).toMatchObject([{ text: 'Buy' }, { visible: false }])
+    expect(textsIn(withBadge.target, withBadge.pasted[0]!)).toMatchObject([
+      { text: 'Buy', visible: true },
+      { text: 'hint', visible: false },
+    ])
   })
 
   test('a pasted instance, whose component is gone, keeps its content when copied again', async () => {

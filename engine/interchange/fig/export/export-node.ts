@@ -1,6 +1,6 @@
-import { mainComponentOf, originalIdOf, ownerOf } from '../../../document/graph/instance-links'
+import { mainComponentOf } from '../../../document/graph/instance-links'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { descendantsOf } from '../../../document/graph/traversal'
+import { ancestorsOf, descendantsOf } from '../../../document/graph/traversal'
 import { definedEntries, keysOf } from '../../../document/records/plain-data'
 import { liveFigSource } from '../../../document/records/raw-fields'
 import type { SceneNode } from '../../../document/records/scene-node'
@@ -25,7 +25,7 @@ import { serializeLayoutProps } from './layout-props'
 import { serializeNodeProps } from './node-props'
 import { fractionalPosition, siblingPositions } from './positions'
 import { mergeRawFigFields } from './raw-fields'
-import { serializeInstanceSymbolData } from './symbol-data'
+import { originalOf, serializeInstanceSymbolData } from './symbol-data'
 import { exportVariableModes, serializeVariableBindings, showVariableColors } from './variables'
 
 /** Exports one subtree. Several roots of one message share a context through `sceneNodeToKiwi`. */
@@ -56,16 +56,17 @@ export const exportNodeChangesWithOutlines: typeof exportNodeChanges = (
 
 /**
  * Whether an instance is written as a frame: its component is gone, as can happen after a paste, or
- * the user added layers, which the format doesn't allow in an instance.
+ * it holds layers that the user added, which the format doesn't allow in an instance. Inside a
+ * component they are left out instead, so that the overrides of its instances keep their paths.
  */
 function becomesFrame(graph: SceneGraph, { id, type, childIds }: SceneNode): boolean {
   if (type !== 'INSTANCE' || childIds.length === 0) return false
   const component = graph.getNode(resolveMainComponent(graph, id))
   if (!component || component.type === 'INSTANCE') return true
-  return descendantsOf(graph, id).some((node) => {
-    const owner = ownerOf(graph, node)
-    return owner && originalIdOf(graph, owner, node) === null
-  })
+  return (
+    !ancestorsOf(graph, id).some((ancestor) => ancestor.type === 'COMPONENT') &&
+    descendantsOf(graph, id).some((copy) => !originalOf(graph, copy))
+  )
 }
 
 /** An instance is written without its children: readers fill it from its component. */

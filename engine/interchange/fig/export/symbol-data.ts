@@ -148,17 +148,18 @@ function contentEdits(
   return edits
 }
 
-/** The paths of deleted layers. For a nested instance, the outer one recorded them. */
+/** The paths of deleted layers. A nested instance lacks those deleted from its original, too. */
 function removedPaths(context: FigExportContext, instance: SceneNode): GUID[][] {
   const { graph } = context
   const owner = ownerOfContent(graph, instance)
   if (!owner) return []
   const source = owner.id === instance.id ? undefined : sourceOf(graph, instance)
-  return removedOriginals(graph, owner).flatMap((original) => {
+  const paths = removedOriginals(graph, owner).flatMap((original) => {
     if (source && !graph.isDescendant(original.id, source.id)) return []
     const guids = overridePathOf(context, source ?? instance, original)
     return guids ? [guids] : []
   })
+  return source ? [...paths, ...removedPaths(context, source)] : paths
 }
 
 /** What a swapped instance took over from its previous content is new to the file, too. */
@@ -211,8 +212,11 @@ function overridePathOf(
   return guids
 }
 
-/** The component's node that `copy` was cloned from, directly or through other clones. */
-function originalOf(graph: SceneGraph, copy: SceneNode): SceneNode | undefined {
+/**
+ * The component's node that `copy` was cloned from, directly or through other clones. Undefined if
+ * it stands for a layer that was added to an instance.
+ */
+export function originalOf(graph: SceneGraph, copy: SceneNode): SceneNode | undefined {
   const visited = new Set<SceneNode>()
   let node: SceneNode | undefined = copy
   while (node && enclosingInstances(graph, node.parentId ?? '').length > 0) {
