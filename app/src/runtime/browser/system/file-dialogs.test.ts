@@ -62,6 +62,15 @@ test.runIf(process.platform === 'linux').each([
   expect(await choose()).toBeNull()
 })
 
+test.runIf(process.platform === 'linux')('Zenity runs in a UTF-8 locale if it fails', async () => {
+  const choose = () => chooseFolder('保存', { downloads: folder, interactive: true })
+  vi.stubEnv('LC_ALL', 'C')
+  installDialog('[ "$LC_ALL" = C.UTF-8 ] || exit 255; echo /chosen')
+  expect(await choose()).toBe('/chosen')
+  installDialog('exit 255')
+  expect(await choose()).toBe(folder)
+})
+
 test.runIf(process.platform === 'linux')('an open dialog closes when the host exits', async () => {
   installDialog('exec sleep 60')
   const others = process.listeners('exit')

@@ -19,6 +19,7 @@ export interface DialogSettings {
 
 /** The exit code of the PowerShell script, which exits with 0 if the user cancels. */
 const DIALOG_FAILED = 1
+const ZENITY_FAILED = 255
 /** AppleScript's error number when the user cancels. */
 const USER_CANCELED = '(-128)'
 
@@ -64,7 +65,10 @@ async function askUser(dialogs: Dialog[]): Promise<string | null | undefined> {
 function cannotShow({ code, errors }: ProgramResult): boolean {
   if (process.platform === 'win32') return code === DIALOG_FAILED
   if (process.platform === 'darwin') return code !== 0 && !errors.includes(USER_CANCELED)
-  return code !== 0 && /cannot open display|could not connect to display/i.test(errors)
+  return (
+    code === ZENITY_FAILED ||
+    (code !== 0 && /cannot open display|could not connect to display/i.test(errors))
+  )
 }
 
 function folderDialogs(title: string, windowProcess: number | undefined): Dialog[] {
@@ -78,7 +82,7 @@ function folderDialogs(title: string, windowProcess: number | undefined): Dialog
     return [powerShell(script, windowProcess, { ORVANTA_TITLE: title })]
   }
   return [
-    { command: 'zenity', args: ['--file-selection', '--directory', `--title=${title}`] },
+    ...zenity('--directory', `--title=${title}`),
     { command: 'kdialog', args: ['--title', title, '--getexistingdirectory'] },
   ]
 }
@@ -112,19 +116,16 @@ function saveDialogs(
     ]
   }
   return [
-    {
-      command: 'zenity',
-      args: [
-        '--file-selection',
-        '--save',
-        // Always on since Zenity 4.
-        '--confirm-overwrite',
-        `--title=${title}`,
-        `--filename=${defaultPath}`,
-      ],
-    },
+    // Since Zenity 4 it always asks before it replaces a file.
+    ...zenity('--save', '--confirm-overwrite', `--title=${title}`, `--filename=${defaultPath}`),
     { command: 'kdialog', args: ['--title', title, '--getsavefilename', defaultPath] },
   ]
+}
+
+function zenity(...options: string[]): Dialog[] {
+  const dialog = { command: 'zenity', args: ['--file-selection', ...options] }
+  // Zenity fails on Chinese text if the user's locale is not a UTF-8 one.
+  return [dialog, { ...dialog, options: { environment: { LC_ALL: 'C.UTF-8' } } }]
 }
 
 function appleScript(choose: string, args: string[]): Dialog {
