@@ -1,8 +1,14 @@
+import { mainComponentOf, ownerOf } from '../../../document/graph/instance-links'
+import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { enclosingInstances } from '../../../document/graph/traversal'
 import { createNodeSource } from '../../../document/records/node-source'
-import { keysOf, pickKeys, valuesEqual } from '../../../document/records/plain-data'
-import type { SceneNode } from '../../../document/records/scene-node'
+import { isEmpty, keysOf, pickKeys, valuesEqual } from '../../../document/records/plain-data'
+import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import type { NodeChange } from '../../kiwi/node-change'
-import type { FigExportContext } from './export-context'
+import { assignedProperties } from '../instances/component-properties'
+import { swapUpdates } from '../instances/swap-instance'
+import { type ContentCopy, removedPaths } from './content-copies'
+import { assignExportGuid, type FigExportContext } from './export-context'
 import { serializeLayoutProps } from './layout-props'
 import { serializeNodeProps } from './node-props'
 
@@ -37,8 +43,50 @@ const OMITTED_VALUES: NodeChange = {
   stackChildAlignSelf: 'AUTO',
 }
 
+/** How the copies differ from their originals, and what was deleted from the instance. */
+export function contentEdits(
+  context: FigExportContext,
+  instance: SceneNode,
+  copies: readonly ContentCopy[],
+): NodeChange[] {
+  const { graph } = context
+  const edits: NodeChange[] = []
+  for (const { copy, original, guids } of copies) {
+    const component = mainComponentOf(graph, copy)
+    const swappedTo = component === mainComponentOf(graph, original) ? undefined : component
+    const inherited = swappedTo
+      ? { ...original, ...swapUpdates(graph, original, swappedTo) }
+      : original
+    const props = differingProps(context, copy, inherited)
+    const assigned = assignedChanges(graph, copy, original)
+    if (!isEmpty(assigned))
+      Object.assign(props, differingProps(context, copy, { ...inherited, ...assigned }))
+    if (swappedTo) props.overriddenSymbolID = assignExportGuid(context, swappedTo.id)
+    if (!isEmpty(props)) edits.push({ guidPath: { guids }, ...props })
+  }
+  // The format can only hide a layer that was deleted from an instance.
+  for (const guids of removedPaths(context, instance))
+    edits.push({ guidPath: { guids }, visible: false })
+  return edits
+}
+
+/** What a swapped instance took over from its previous content is new to the file, too. */
+export function isEditedSinceImport(graph: SceneGraph, copy: SceneNode): boolean {
+  const isSwapped = ownerOf(graph, copy)?.source.editedFields.includes('componentId')
+  return isSwapped || copy.source.editedFields.length > 0
+}
+
+/** What the original takes from the property values of the instance around the copy. */
+function assignedChanges(graph: SceneGraph, copy: SceneNode, original: SceneNode): NodeChanges {
+  const [instance] = enclosingInstances(graph, copy.parentId ?? '')
+  const component = instance && mainComponentOf(graph, instance)
+  if (!component) return {}
+  return assignedProperties(graph, original, component, instance.componentPropertyAssignments)
+    .changes
+}
+
 /** What an override stores for a copy inside an instance: the values that its original lacks. */
-export function differingProps(
+function differingProps(
   context: FigExportContext,
   copy: SceneNode,
   original: SceneNode,

@@ -1,18 +1,12 @@
 import { omitKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { NodeFields, SceneNode } from '../../../document/records/scene-node'
-import { type GUID, guidPathToString } from '../../kiwi/guid'
+import { guidPathToString } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
 import { derivedSymbolUpdates } from '../instances/derived-symbol-data'
 import { computeExportTransform, isSamePlacement, PLACEMENT_FIELDS } from '../values/transform'
+import type { ContentCopy } from './content-copies'
 import type { FigExportContext } from './export-context'
 import { encodeRawList } from './raw-fields'
-
-/** A copy inside an instance, with the path by which the format refers to it. */
-export interface ContentCopy {
-  copy: SceneNode
-  original: SceneNode
-  guids: GUID[]
-}
 
 /**
  * The geometry of an instance's content. Imported entries are written back without what no longer

@@ -14,6 +14,7 @@ import { mapToFigmaType } from '../values/node-type'
 import { exportPluginData, exportRelaunchData, setOwnPluginData } from '../values/plugin-data'
 import { computeExportTransform, decomposeFigTransform, isSamePlacement } from '../values/transform'
 import { serializeComponentFields } from './component-fields'
+import { originalOf } from './content-copies'
 import {
   assignExportGuid,
   createFigExportContext,
@@ -25,7 +26,7 @@ import { serializeLayoutProps } from './layout-props'
 import { serializeNodeProps } from './node-props'
 import { fractionalPosition, siblingPositions } from './positions'
 import { mergeRawFigFields } from './raw-fields'
-import { originalOf, serializeInstanceSymbolData } from './symbol-data'
+import { serializeInstanceSymbolData } from './symbol-data'
 import { exportVariableModes, serializeVariableBindings, showVariableColors } from './variables'
 
 /** Exports one subtree. Several roots of one message share a context through `sceneNodeToKiwi`. */
