@@ -4,8 +4,10 @@ import type { NodeChanges, SceneNode } from '../../../engine/document/records/sc
 import { DEFAULT_LINE_HEIGHT } from '../../document/read-layer-node'
 import { DEFAULT_LAYER_FAMILY } from '../../fonts/default-family'
 import type { Island } from '../island'
+import { surfaceOf } from '../state'
 import { keepTextSaveable } from '../text/keep-text-saveable'
 import { withoutTracking } from '../tracking'
+import { isSurfaceVisible, toggleSurfaceVisibility } from '../workspace/toggle-panel'
 import { newLayerParentId } from './source-edit-group'
 import { rememberVisibility } from './visibility'
 
@@ -54,8 +56,17 @@ export function prepareNewNode(island: Island, node: SceneNode): void {
     if (node.text) keepTextSaveable(island, node.id, node)
     if (isStray || isCopyOfRecognized) graph.reparentNode(node.id, newLayerParentId(island))
   })
-  if (chosenVisibility === undefined) showAncestors(island, node)
+  if (chosenVisibility === undefined) {
+    showAncestors(island, node)
+    if (island.trackingDepth === 0) showCurrentPanel(island)
+  }
   rememberVisibility(island, node.id)
+}
+
+/** Selecting a layer in the list may have switched to a view whose panel is hidden. */
+function showCurrentPanel(island: Island): void {
+  const surface = surfaceOf(island.store.getState().viewMode)
+  if (!isSurfaceVisible(island, surface)) void toggleSurfaceVisibility(island, surface)
 }
 
 /** A new layer in a hidden group would be invisible. */

@@ -40,15 +40,17 @@ test('changes of the fixed structure are reverted, but a group may be hidden', a
 })
 
 describe('saved visibility', () => {
-  test('a new layer shows the hidden group that it goes into', async () => {
-    const { island, service, node } = await openIsland(texts())
+  test('a new layer shows the hidden group and panel that it goes into', async () => {
+    const { island, service, state, node } = await openIsland(texts())
     toggleLayerVisibility(island, OVERLAY_GROUP)
+    island.store.setState({ resultPanelVisible: false })
     addQuickText(island)
     await ensureSaved(island)
     expect([node(OVERLAY_GROUP).visible, service.node(OVERLAY_GROUP)?.visible]).toEqual([
       true,
       true,
     ])
+    expect(state().resultPanelVisible).toBe(true)
   })
 
   test('a layer is saved as hidden when the user hides it, not when a view does', async () => {
