@@ -199,6 +199,12 @@ it.each(['is canceled', 'succeeds', 'has succeeded before the first save'])(
     service.failNext(FETCH)
     await requestSeparation(island)
     expect([alertText(island), editingLocked(island)]).toEqual([NETWORK_FAILURE, false])
+    // This save sends the layers that the service already has.
+    editor.updateNodeWithUndo('mark', { x: 98 })
+    undoInIsland(island)
+    service.failNext(SAVE)
+    await ensureSaved(island)
+
     editor.updateNodeWithUndo('mark', { x: 99 })
     addQuickText(island)
     if (outcome.startsWith('has')) finish()
@@ -215,6 +221,36 @@ it.each(['is canceled', 'succeeds', 'has succeeded before the first save'])(
     expect([state().saveState, alertText(island)]).toEqual(['saved', ''])
   },
 )
+
+it('keeps edits when another window starts a separation after a save whose response was lost', async () => {
+  const { island, editor, service, node, setStatus, finish } = await open(
+    layerDocument({ nodes: [layerNode('mark', 'rectangle')] }),
+  )
+  const move = (x: number) => editor.updateNodeWithUndo('mark', { x })
+  move(1)
+  service.dropNext(SAVE)
+  await ensureSaved(island)
+  setStatus('running')
+  move(2)
+  expect([await ensureSaved(island), showsWaitingCard(island)]).toEqual([false, true])
+  finish()
+  await nextPoll()
+  expect([node('found')?.id, await ensureSaved(island), service.node('mark')?.x]).toEqual([
+    'found',
+    true,
+    2,
+  ])
+})
+
+it('saves when the separation that blocked the save has just ended', async () => {
+  const { island, editor, service, setStatus } = await open(
+    layerDocument({ nodes: [layerNode('mark', 'rectangle')] }),
+  )
+  setStatus('running')
+  service.routes.set(FETCH, () => setStatus('canceled'))
+  editor.updateNodeWithUndo('mark', { x: 1 })
+  expect([await ensureSaved(island), service.node('mark')?.x]).toEqual([true, 1])
+})
 
 it('reports edits as lost when it is closed before it learns of a separation', async () => {
   const { island, editor, setStatus } = await open(

@@ -4,7 +4,7 @@ import { hasNewResult, separationBusy } from '../../document/document-status'
 import type { Island } from '../island'
 import { adoptSeparation } from './adopt-document-record'
 import { isConflictError, sameNodes } from './conflict'
-import { differsOnlyByResult } from './unsaved-layers'
+import { holdsOurLayers } from './unsaved-layers'
 
 const SEPARATION_MESSAGE = '正在分离图层，结束后才能保存修改。'
 
@@ -23,11 +23,13 @@ export async function sendChange(
   } catch (error) {
     if (!isConflictError(error)) throw error
     const { document } = await getLayerDocument(currentDocument.id)
-    if (holdsOnlyOurChanges(island, document)) return send(document.revision, document.document)
     // A closed editor can't wait.
-    if (island.disposed || !hasUnknownSeparation(island, document)) throw error
-    adoptSeparation(island, document)
-    throw new Error(SEPARATION_MESSAGE)
+    if (!island.disposed && hasUnknownSeparation(island, document)) {
+      adoptSeparation(island, document)
+      throw new Error(SEPARATION_MESSAGE)
+    }
+    if (!holdsOnlyOurChanges(island, document)) throw error
+    return send(document.revision, document.document)
   }
 }
 
@@ -36,19 +38,21 @@ export function clearUnconfirmedChanges(island: Island): void {
   island.hasUnconfirmedBitmap = false
 }
 
-/** Whether only a separation, such as one whose response was lost, has changed the document. */
+/** Whether a separation, such as one whose response was lost, is all that we don't know of. */
 function hasUnknownSeparation(island: Island, document: LayerDocument): boolean {
-  const { currentDocument, savedBody, hasUnappliedBitmapEdit } = island.store.getState()
+  const { currentDocument, hasUnappliedBitmapEdit } = island.store.getState()
   return (
     (separationBusy(document) || hasNewResult(currentDocument, document)) &&
     // The result would replace the painting.
     !hasUnappliedBitmapEdit &&
-    differsOnlyByResult(savedBody, document.document)
+    holdsOurLayers(island, document.document)
   )
 }
 
 function holdsOnlyOurChanges(island: Island, { revision, document }: LayerDocument): boolean {
   const { currentDocument, savedBody } = island.store.getState()
+  // The separation that blocked the change has ended without a result.
+  if (revision === currentDocument.revision) return true
   // Applying a bitmap changes only the background, so only the revision shows that it was ours.
   const isOurBitmap = island.hasUnconfirmedBitmap && revision === currentDocument.revision + 1
   const candidates = [...island.unconfirmedSaves, ...(isOurBitmap ? [savedBody.nodes] : [])]

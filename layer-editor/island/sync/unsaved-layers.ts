@@ -5,9 +5,13 @@ import { prepareLayersForSeparation } from '../structure/source-edit-group'
 import { buildSaveBody } from './build-save-body'
 import { sameNodes } from './conflict'
 
-/** Whether two bodies differ at most in what a separation replaces. */
-export function differsOnlyByResult(a: LayerDocumentBody, b: LayerDocumentBody): boolean {
-  return sameNodes(keptNodes(a), keptNodes(b))
+/** Whether the layers that a separation keeps are as we last received them or may have saved them. */
+export function holdsOurLayers(island: Island, body: LayerDocumentBody): boolean {
+  const { savedBody } = island.store.getState()
+  const kept = keptNodes(body)
+  return [savedBody.nodes, ...island.unconfirmedSaves].some((nodes) =>
+    sameNodes(keptNodes({ ...savedBody, nodes }), kept),
+  )
 }
 
 /**
@@ -15,8 +19,8 @@ export function differsOnlyByResult(a: LayerDocumentBody, b: LayerDocumentBody):
  * window has changed them.
  */
 export function withUnsavedLayers(island: Island, result: LayerDocument): LayerDocument {
-  const { saveState, savedBody } = island.store.getState()
-  if (saveState === 'saved' || !differsOnlyByResult(savedBody, result.document)) return result
+  const { saveState } = island.store.getState()
+  if (saveState === 'saved' || !holdsOurLayers(island, result.document)) return result
   prepareLayersForSeparation(island)
   const replacedIds = idsReplacedByResult(result.document)
   const replaced = result.document.nodes.filter(({ id }) => replacedIds.has(id))
