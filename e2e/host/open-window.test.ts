@@ -7,7 +7,7 @@ import { type ApplicationWithService, launchWithService } from '../support/launc
 
 let running: ApplicationWithService
 beforeAll(async () => {
-  running = await launchWithService()
+  running = await launchWithService({ environment: { LC_ALL: 'C' } })
 })
 afterAll(() => running?.close())
 
@@ -47,10 +47,10 @@ test.runIf(process.platform === 'linux')(
 
 test('page downloads go to the downloads folder and overwrite nothing', async () => {
   const { page, downloads } = running.application
-  for (const expected of [['poster.psd'], ['poster (1).psd', 'poster.psd']]) {
+  for (const expected of [['海报.psd'], ['海报 (1).psd', '海报.psd']]) {
     await page.evaluate(() => {
       const href = URL.createObjectURL(new Blob(['8BPS']))
-      Object.assign(document.createElement('a'), { href, download: 'poster.psd' }).click()
+      Object.assign(document.createElement('a'), { href, download: '海报.psd' }).click()
     })
     await expect.poll(() => readdirSync(downloads).sort()).toEqual(expected)
   }

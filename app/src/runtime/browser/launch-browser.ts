@@ -4,6 +4,7 @@ import type { Readable, Writable } from 'node:stream'
 import { claimProfile, prepareProfile, waitForProfile } from './browser-profile'
 import { DevtoolsConnection } from './devtools-connection'
 import { APPLICATION_ID } from './system/application-id'
+import { utf8Locale } from './system/utf8-locale'
 
 export interface BrowserSettings {
   readonly executable: string
@@ -60,6 +61,7 @@ export async function launchBrowser(
 ): Promise<Browser> {
   await waitForProfile(settings.profileFolder)
   prepareProfile(settings.profileFolder, settings.downloadsFolder)
+  const locale = await utf8Locale()
   const toPageServer = (host: string) => `MAP ${host} 127.0.0.1:${pages.port}`
   const child = spawn(
     settings.executable,
@@ -76,6 +78,7 @@ export async function launchBrowser(
     ],
     {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      env: { ...process.env, ...locale },
       // The browser gets its own process group, so that Ctrl+C reaches only the host.
       detached: process.platform !== 'win32',
     },

@@ -62,7 +62,7 @@ test.runIf(process.platform === 'linux').each([
   expect(await choose()).toBeNull()
 })
 
-test.runIf(process.platform === 'linux')('Zenity runs in a UTF-8 locale if it fails', async () => {
+test.runIf(process.platform === 'linux')('dialogs run in a UTF-8 locale', async () => {
   const choose = () => chooseFolder('保存', { downloads: folder, interactive: true })
   vi.stubEnv('LC_ALL', 'C')
   installDialog('[ "$LC_ALL" = C.UTF-8 ] || exit 255; echo /chosen')

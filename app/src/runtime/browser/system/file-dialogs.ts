@@ -1,12 +1,13 @@
 import { mkdirSync } from 'node:fs'
 import { basename, dirname, extname } from 'node:path'
 import { uniquePathInDirectory } from '../../../files/unique-path'
-import { type ProgramOptions, type ProgramResult, runProgram } from './run-program'
+import { type ProgramResult, runProgram } from './run-program'
+import { utf8Locale } from './utf8-locale'
 
 interface Dialog {
   command: string
   args: string[]
-  options?: ProgramOptions
+  environment?: Record<string, string>
 }
 
 export interface DialogSettings {
@@ -53,9 +54,13 @@ function withExtension(path: string, extension: string): string {
 
 /** Returns null if the user canceled, and undefined if no dialog program is available. */
 async function askUser(dialogs: Dialog[]): Promise<string | null | undefined> {
-  for (const { command, args, options } of dialogs) {
-    // A dialog that outlived the host would let the user save, but nothing would write the file.
-    const result = await runProgram(command, args, { ...options, endsWithHost: true })
+  const locale = await utf8Locale()
+  for (const dialog of dialogs) {
+    const result = await runProgram(dialog.command, dialog.args, {
+      environment: { ...locale, ...dialog.environment },
+      // A dialog that outlived the host would let the user save, but nothing would write the file.
+      endsWithHost: true,
+    })
     if (result && !cannotShow(result)) return result.output.replace(/\r?\n$/, '') || null
   }
   return undefined
@@ -82,7 +87,7 @@ function folderDialogs(title: string, windowProcess: number | undefined): Dialog
     return [powerShell(script, windowProcess, { ORVANTA_TITLE: title })]
   }
   return [
-    ...zenity('--directory', `--title=${title}`),
+    { command: 'zenity', args: ['--file-selection', '--directory', `--title=${title}`] },
     { command: 'kdialog', args: ['--title', title, '--getexistingdirectory'] },
   ]
 }
@@ -116,16 +121,19 @@ function saveDialogs(
     ]
   }
   return [
-    // Since Zenity 4 it always asks before it replaces a file.
-    ...zenity('--save', '--confirm-overwrite', `--title=${title}`, `--filename=${defaultPath}`),
+    {
+      command: 'zenity',
+      args: [
+        '--file-selection',
+        '--save',
+        // Always on since Zenity 4.
+        '--confirm-overwrite',
+        `--title=${title}`,
+        `--filename=${defaultPath}`,
+      ],
+    },
     { command: 'kdialog', args: ['--title', title, '--getsavefilename', defaultPath] },
   ]
-}
-
-function zenity(...options: string[]): Dialog[] {
-  const dialog = { command: 'zenity', args: ['--file-selection', ...options] }
-  // Zenity fails on Chinese text if the user's locale is not a UTF-8 one.
-  return [dialog, { ...dialog, options: { environment: { LC_ALL: 'C.UTF-8' } } }]
 }
 
 function appleScript(choose: string, args: string[]): Dialog {
@@ -154,7 +162,7 @@ function powerShell(
   const show = `try { ${script} } catch { exit ${DIALOG_FAILED} }\nexit 0`
   const args = ['-NoProfile', '-STA', '-Command', `${setUp}\n${show}`]
   const environment = { ...values, ORVANTA_WINDOW_PROCESS: String(windowProcess) }
-  return { command: 'powershell', args, options: { environment } }
+  return { command: 'powershell', args, environment }
 }
 
 function existing(folder: string): string {
