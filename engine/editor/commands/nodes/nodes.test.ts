@@ -112,6 +112,15 @@ describe('updates', () => {
     editor.redoAction()
     expect([text.textAutoResize, documentState(graph)]).toEqual(['HEIGHT', after])
   })
+
+  test("redo counts only the step's own fields as edited, which keeps a text's imported layout", () => {
+    const { editor, add } = editorFixture()
+    const text = add('TEXT', { text: 'some words' })
+    editor.updateNodeWithUndo(text.id, { opacity: 0.5 })
+    editor.undoAction()
+    editor.redoAction()
+    expect(text.source.editedFields).toEqual(['opacity'])
+  })
 })
 
 describe('nudging', () => {

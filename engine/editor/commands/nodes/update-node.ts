@@ -52,8 +52,9 @@ function recordUpdate(
   const after = applyUpdate(context, node, changes)
   const droppedFields = DROPPED_FIELDS.filter((field) => node[field] !== previous[field])
   const before = new Map([[id, pickKeys(previous, [...keysOf(after), ...droppedFields])]])
-  // Merged entries redo only the last step, but the first one may have let the text wrap.
-  const redone = node.type === 'TEXT' ? { textAutoResize: node.textAutoResize, ...after } : after
+  // Merged resizes redo only the last one, but the first one may have let the text wrap.
+  const isTextResize = node.type === 'TEXT' && 'width' in after
+  const redone = isTextResize ? { textAutoResize: node.textAutoResize, ...after } : after
   context.undo.push(changesEntry(context, label, before, new Map([[id, redone]])))
   context.requestRender()
 }
