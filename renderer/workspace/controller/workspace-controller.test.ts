@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
 import type { Control } from '../../../local-service/control/control'
 import { saveAgentDraft } from '../composer/drafts/agent-draft'
 import { createUnsentWorkStore } from '../composer/drafts/unsent-work-store'
@@ -112,6 +112,24 @@ test('late responses affect only their own project, and each project keeps its i
   expect(state()).toMatchObject({ composerText: '写到一半', toast })
   await visit(first)
   expect(state().composerText).toBe('第二句')
+})
+
+test('a message that was not received stays in the composer when a job starts', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions' }).project
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  await until((current) => current.runtime.project)
+  // The client repeats each request once.
+  for (let request = 0; request < 2; request += 1) control.dropNext(MESSAGES)
+  // Each change of the project restarts the poll.
+  for (let poll = 0; poll < 3; poll += 1) {
+    onTestFinished(control.holdNext({ path: '/api/v2/projects/:id/runtime' }))
+  }
+  operations.editComposerText('标题大一点')
+  await operations.sendComposer()
+  await operations.generateImages()
+  await until(({ runtime }) => runtime.job?.workflow_name === 'generation_v2' && !runtime.fetching)
+  expect(state().composerText).toBe('标题大一点')
 })
 
 test('a brief that waits for the designers can be edited, reloaded and sent', async () => {

@@ -82,8 +82,10 @@ export function settlePendingInput(workspace: Workspace): void {
   if (!input || fetching || failed || isRequestPending(state, ...SENDING_REQUESTS)) return
   // A project that opens again first shows the runtime from before the request.
   if (queryClient.getQueryState(runtimeKey(project.id))?.isInvalidated) return
-  const startedJob = job !== undefined && job.id !== input.jobId
-  const isReceived = startedJob || hasUserMessage(project, input.composerText, input.messageId)
+  // Any other new job says nothing: the user may have gone on without this input.
+  const isReceived = input.revision
+    ? job?.workflow_name === 'revision_v2' && job.id !== input.jobId
+    : hasUserMessage(project, input.composerText, input.messageId)
   if (!isReceived && isServerJobActive(state)) return
   removePendingInput(unsentWork, project.id)
   if (!isReceived && !input.isRestored) {
