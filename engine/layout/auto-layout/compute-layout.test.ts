@@ -202,17 +202,21 @@ describe('flex and grid frames', () => {
     expect(nodes[2]).toMatchObject({ x: 120, ...size(20, 0) })
   })
 
-  test("a straight path's stored stroke is not stretched across the path", () => {
-    const strokeGeometry = [geometryPath(['moveTo', 0, -1], ['lineTo', 20, 1])]
-    const vectorNetwork = { vertices: [{ x: 0, y: 0 }], segments: [], regions: [] }
-    const path: Tree = { type: 'VECTOR', ...size(20, 0), vectorNetwork, strokeGeometry }
-    const { graph, root, nodes } = build({ ...ROW, itemSpacing: 5, children: [size(5, 5), path] })
-    computeAllLayouts(graph)
-    expect(nodes[2]).toMatchObject({ x: 10, strokeGeometry })
-    graph.updateNode(root.id, { counterAxisAlign: 'STRETCH' })
-    computeAllLayouts(graph)
-    expect(nodes[2]!.strokeGeometry).toEqual([])
-  })
+  // Rotating a path leaves rounding errors in its box.
+  test.each([0, 1e-7])(
+    "the stored stroke of a path %d high isn't stretched across it",
+    (height) => {
+      const strokeGeometry = [geometryPath(['moveTo', 0, -1], ['lineTo', 20, 1])]
+      const vectorNetwork = { vertices: [{ x: 0, y: 0 }], segments: [], regions: [] }
+      const path: Tree = { type: 'VECTOR', ...size(20, height), vectorNetwork, strokeGeometry }
+      const { graph, root, nodes } = build({ ...ROW, itemSpacing: 5, children: [size(5, 5), path] })
+      computeAllLayouts(graph)
+      expect(nodes[2]).toMatchObject({ x: 10, strokeGeometry })
+      graph.updateNode(root.id, { counterAxisAlign: 'STRETCH' })
+      computeAllLayouts(graph)
+      expect(nodes[2]!.strokeGeometry).toEqual([])
+    },
+  )
 
   test('computeLayout leaves a frame without auto layout alone, and marks its own writes', () => {
     const { graph, root, nodes } = build({ children: [{ ...ROW, children: [{ x: 5 }] }] })

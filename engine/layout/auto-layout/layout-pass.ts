@@ -127,6 +127,8 @@ function scaledOutlines(node: SceneNode, changes: Partial<BoundsRect>): NodeChan
   )
   const outlines = omitKeys(resized, ['x', 'y', 'width', 'height'])
   // The strokes of a straight path have a thickness where its box had no length to scale them by.
-  const wasFlat = DIMENSIONS.some((dimension) => node[dimension] === 0 && changes[dimension])
+  const wasFlat = DIMENSIONS.some(
+    (dimension) => node[dimension] < MIN_OUTLINE_LENGTH && changes[dimension],
+  )
   return vectorNetwork && wasFlat ? { ...outlines, strokeGeometry: [] } : outlines
 }
