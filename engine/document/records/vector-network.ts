@@ -120,9 +120,12 @@ export function transformVectorNetwork(
   }
 }
 
+/** Rotating a straight path leaves lengths of this order where its box has none. */
+const MAX_ROUNDING_ERROR = 1e-3
+
 /** The factor that scales one length to another. Nothing scales a length of 0. */
 export function scaleFactor(oldLength: number, newLength: number): number {
-  return oldLength > 0 ? newLength / oldLength : 1
+  return oldLength > MAX_ROUNDING_ERROR ? newLength / oldLength : 1
 }
 
 /** The network scaled from one size to another, or null when there is nothing to scale. */
