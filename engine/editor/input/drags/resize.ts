@@ -4,10 +4,12 @@ import {
   resizeGeometry,
   snapshotGeometry,
 } from '../../../document/geometry/resize-geometry'
+import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { existingNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import { pickKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { BoundsRect, PagePoint } from '../../../document/records/point'
+import type { SceneNode } from '../../../document/records/scene-node'
 import { computeAllLayouts } from '../../../layout/auto-layout/compute-layout'
 import {
   applyConstraintResize,
@@ -56,12 +58,16 @@ export function previewResize(editor: Editor, drag: ResizeDrag, pointer: Pointer
   if (!changes) return
   drag.preview = changes
   editor.graph.updateNodePreview(drag.nodeId, changes)
+  previewContent(editor, drag, changes)
+  editor.requestRepaint()
+}
+
+function previewContent(editor: Editor, drag: ResizeDrag, rect: BoundsRect): void {
   // Two rounds are needed: constraints inside an auto layout child follow its laid-out size.
   for (let round = 0; round < 2; round++) {
-    previewChildConstraints(editor, drag, changes)
+    previewChildConstraints(editor, drag, rect)
     editor.graph.runPreviewUpdates(() => computeAllLayouts(editor.graph, drag.nodeId))
   }
-  editor.requestRepaint()
 }
 
 function computeResizePreview(
@@ -111,34 +117,57 @@ function previewChildConstraints(
   }
 }
 
-export function commitResizeDrag(
-  editor: Editor,
-  { nodeId, origGeometry, origChildren, preview }: ResizeDrag,
-): void {
+export function commitResizeDrag(editor: Editor, drag: ResizeDrag): void {
   const { graph } = editor
+  const { nodeId, origGeometry, origChildren, preview } = drag
   const node = graph.getNode(nodeId)
   if (!node) return
   // The host may have fitted the box to its text since the last move, as when a font arrives.
   if (preview && node.type === 'TEXT') graph.updateNodePreview(nodeId, preview)
-  const wasResized = !valuesEqual(snapshotGeometry(node), origGeometry)
   const before = new Map([[nodeId, origGeometry], ...(origChildren ?? [])])
-  const previewed = existingNodes(graph, before.keys()).map(
-    (it) => [it, snapshotGeometry(it)] as const,
-  )
-  for (const [id, geometry] of before) graph.updateNodePreview(id, geometry)
+  let previewed = takePreviews(graph, before)
+  const shown = previewed.get(nodeId)!
 
-  if (wasResized) {
-    for (const [it, geometry] of previewed) {
-      // Each update runs the layout, and the first has placed the auto layout children already.
-      if (valuesEqual(snapshotGeometry(it), geometry)) continue
-      // A text's new width decides whether it wraps.
-      const { textAutoResize: _textAutoResize, ...changes } = geometry
-      editor.updateNode(it.id, changes)
+  if (!valuesEqual(shown, origGeometry)) {
+    writeGeometry(editor, node, shown)
+    if (origChildren && (node.width !== shown.width || node.height !== shown.height)) {
+      // The layout around the node gave it another size than the drag, and its content follows that.
+      const laidOut = snapshotTree(graph, node)
+      previewContent(editor, drag, laidOut.get(nodeId)!)
+      previewed = takePreviews(graph, laidOut)
     }
-    if (origChildren) editor.commitGroupResize(nodeId, origGeometry, origChildren)
-    // An auto-height text may be back at its old size.
-    else if (!valuesEqual(snapshotGeometry(node), origGeometry))
-      editor.commitResize(nodeId, origGeometry)
+    previewed.delete(nodeId)
+    for (const it of existingNodes(graph, previewed.keys()))
+      writeGeometry(editor, it, previewed.get(it.id)!)
+    // The layout, or the lines of an auto-height text, may have kept the old size.
+    const isChanged = existingNodes(graph, before.keys()).some(
+      (it) => !valuesEqual(snapshotGeometry(it), before.get(it.id)),
+    )
+    if (isChanged) editor.commitGroupResize(nodeId, origGeometry, origChildren ?? new Map())
   }
   editor.requestRender()
+}
+
+function snapshotTree(graph: SceneGraph, node: SceneNode): Map<NodeId, DescendantGeometry> {
+  const descendants = snapshotDescendantGeometry(graph, node.id)
+  return new Map([[node.id, snapshotGeometry(node)], ...(descendants ?? [])])
+}
+
+/** Returns the nodes' geometry in the preview, and restores the one in `before`. */
+function takePreviews(
+  graph: SceneGraph,
+  before: ReadonlyMap<NodeId, DescendantGeometry>,
+): Map<NodeId, DescendantGeometry> {
+  const nodes = existingNodes(graph, before.keys())
+  const previewed = new Map(nodes.map((node) => [node.id, snapshotGeometry(node)]))
+  for (const [id, geometry] of before) graph.updateNodePreview(id, geometry)
+  return previewed
+}
+
+function writeGeometry(editor: Editor, node: SceneNode, geometry: DescendantGeometry): void {
+  // Each update runs the layout, and the first has placed the auto layout children already.
+  if (valuesEqual(snapshotGeometry(node), geometry)) return
+  // A text's new width decides whether it wraps.
+  const { textAutoResize: _textAutoResize, ...changes } = geometry
+  editor.updateNode(node.id, changes)
 }

@@ -287,6 +287,22 @@ test('a text in a resized group wraps already during the drag', async () => {
   expect(node('text')).toMatchObject({ width: 75, textAutoResize: 'HEIGHT' })
 })
 
+test('content follows the size that auto layout leaves a resized group, and nothing is recorded for none', async () => {
+  const content = [box('half', 100, 0, 100, 50)]
+  const { mouse, editor, node } = await createInputFixture([
+    box('row', 0, 0, 200, 50, {
+      type: 'FRAME',
+      layoutMode: 'HORIZONTAL',
+      children: [box('group', 0, 0, 200, 50, { type: 'GROUP', layoutGrow: 1, children: content })],
+    }),
+  ])
+  editor.select(['group'])
+  mouse.drag([200, 25], [100, 25])
+  expect([node('half').width, undoLabels(editor)]).toEqual([100, []])
+  mouse.drag([200, 50], [100, 30])
+  expect(node('half')).toMatchObject({ x: 100, width: 100, height: 30 })
+})
+
 test('a straight path is resized along itself, and moved by its middle', async () => {
   const point = (x: number) => ({ x, y: 0 })
   const { mouse, editor, node } = await createInputFixture([
