@@ -321,6 +321,22 @@ describe('instances', () => {
     ])
   })
 
+  test("an instance's content keeps the colors of its variable mode", async () => {
+    const { graph, page, add } = graphFixture()
+    const component = add('COMPONENT')
+    const star = add('STAR', { fills: redFills() }, component)
+    const collection = graph.createCollection('Theme')
+    const dark = { r: 0, g: 0, b: 0, a: 1 }
+    const variable = graph.createVariable('ink', 'COLOR', collection.id, RED)
+    graph.addMode(collection.id, 'dark', 'Dark')
+    variable.valuesByMode.dark = dark
+    graph.bindVariable(star.id, 'fills/0/color', variable.id)
+    const instance = graph.createInstance(component.id, page.id)!
+    graph.updateNode(instance.id, { variableModes: { [collection.id]: 'dark' } })
+    const { target, pasted } = await copyAndPaste(graph, [instance])
+    expect(target.getChildren(pasted[0]!.id)).toMatchObject([{ fills: [{ color: dark }] }])
+  })
+
   test('a pasted instance, whose component is gone, keeps its content when copied again', async () => {
     const { graph, instance } = componentFixture()
     const first = await copyAndPaste(graph, [instance])

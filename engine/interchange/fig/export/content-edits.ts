@@ -1,6 +1,7 @@
 import { mainComponentOf, ownerOf } from '../../../document/graph/instance-links'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { enclosingInstances } from '../../../document/graph/traversal'
+import { withVariableColors } from '../../../document/graph/variable-colors'
 import { createNodeSource } from '../../../document/records/node-source'
 import { isEmpty, keysOf, pickKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
@@ -104,8 +105,11 @@ function differingProps(
  * has none of it. The id makes the serializers write `textAutoResize` as it is.
  */
 function overridableProps(context: FigExportContext, original: SceneNode): NodeChange {
-  // The serializers store plugin data on the node that they are given.
-  const node = { ...original, source: { ...createNodeSource(), id: original.id } }
+  const node = {
+    // A bound paint may have another color in each variable mode.
+    ...withVariableColors(context.graph, original),
+    source: { ...createNodeSource(), id: original.id },
+  }
   return {
     ...OMITTED_VALUES,
     ...pickKeys(node, ['name', 'visible', 'opacity', 'locked']),
