@@ -123,9 +123,14 @@ export function transformVectorNetwork(
 /** Rotating a straight path leaves lengths of this order where its box has none. */
 const MAX_ROUNDING_ERROR = 1e-3
 
-/** The factor that scales one length to another. Nothing scales a length of 0. */
+/** Whether a box's length can be scaled. The one across a straight path can't. */
+export function isScalable(length: number): boolean {
+  return length > MAX_ROUNDING_ERROR
+}
+
+/** The factor that scales one length to another, or 1 if nothing can. */
 export function scaleFactor(oldLength: number, newLength: number): number {
-  return oldLength > MAX_ROUNDING_ERROR ? newLength / oldLength : 1
+  return isScalable(oldLength) ? newLength / oldLength : 1
 }
 
 /** The network scaled from one size to another, or null when there is nothing to scale. */

@@ -10,6 +10,7 @@ import type { NodeId } from '../../../document/records/node-id'
 import { pickKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { BoundsRect, PagePoint } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
+import { isScalable } from '../../../document/records/vector-network'
 import { computeAllLayouts } from '../../../layout/auto-layout/compute-layout'
 import {
   applyConstraintResize,
@@ -84,9 +85,8 @@ function computeResizePreview(
     const line = resizeLine(handle, before, delta, shiftKey)
     return line.width > 0 || line.height > 0 ? { ...origGeometry, ...line } : null
   }
-  // A straight path has no height or no width to scale.
-  if (before.width === 0) delta.x = 0
-  if (before.height === 0) delta.y = 0
+  if (!isScalable(before.width)) delta.x = 0
+  if (!isScalable(before.height)) delta.y = 0
   // The layout would apply a frame's limits without keeping the opposite handle in place.
   const limits = node.layoutMode === 'NONE' ? {} : pickKeys(node, SIZE_LIMIT_FIELDS)
   const rect = resizeRect(handle, { ...before, ...limits }, delta, shiftKey)

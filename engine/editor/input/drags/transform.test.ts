@@ -303,24 +303,28 @@ test('content follows the size that auto layout leaves a resized group, and noth
   expect(node('half')).toMatchObject({ x: 100, width: 100, height: 30 })
 })
 
-test('a straight path is resized along itself, and moved by its middle', async () => {
-  const point = (x: number) => ({ x, y: 0 })
-  const { mouse, editor, node } = await createInputFixture([
-    box('path', 100, 100, 100, 0, {
-      type: 'VECTOR',
-      vectorNetwork: { vertices: [point(0), point(100)], segments: [], regions: [] },
-    }),
-  ])
-  editor.select(['path'])
-  mouse.drag([200, 100], [250, 130])
-  expect(node('path')).toMatchObject({
-    width: 150,
-    height: 0,
-    vectorNetwork: { vertices: [point(0), point(150)] },
-  })
-  mouse.drag([175, 100], [175, 120])
-  expect(node('path')).toMatchObject({ y: 120, width: 150, height: 0 })
-})
+// Rotating a path leaves rounding errors in its box.
+test.each([0, 1e-7])(
+  'a path %d high is resized along itself, and moved by its middle',
+  async (height) => {
+    const point = (x: number) => ({ x, y: 0 })
+    const { mouse, editor, node } = await createInputFixture([
+      box('path', 100, 100, 100, height, {
+        type: 'VECTOR',
+        vectorNetwork: { vertices: [point(0), point(100)], segments: [], regions: [] },
+      }),
+    ])
+    editor.select(['path'])
+    mouse.drag([200, 100], [250, 130])
+    expect(node('path')).toMatchObject({
+      width: 150,
+      height: 0,
+      vectorNetwork: { vertices: [point(0), point(150)] },
+    })
+    mouse.drag([175, 100], [175, 120])
+    expect(node('path')).toMatchObject({ y: 120, width: 150, height: 0 })
+  },
+)
 
 test.each([
   { tool: 'ELLIPSE', to: [40, 80], node: { x: 40, y: 80, width: 60, height: 20 } },
