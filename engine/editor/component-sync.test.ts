@@ -37,6 +37,8 @@ interface OwnEdit {
   instanceId: NodeId
   /** The length of the undo stack with this edit. */
   depth: number
+  /** For a switch of the variant, the layers of both: their names decide which edits are kept. */
+  variantLayers: string | null
   apply(instance: SceneNode): void
 }
 
@@ -86,6 +88,13 @@ function randomChanges(random: SeededRandom, value: number): NodeChanges {
   ])
 }
 
+function variantLayersOf({ graph, set }: Fixture): string {
+  return graph
+    .flattenTree(set.id)
+    .map(({ node, depth }) => [depth, node.type, node.name].join())
+    .join('\n')
+}
+
 /** Makes an edit in an instance and returns how to repeat it in another one. */
 function editInstance(fixture: Fixture, random: SeededRandom, value: number) {
   const { editor, graph } = fixture
@@ -106,6 +115,7 @@ function editInstance(fixture: Fixture, random: SeededRandom, value: number) {
   if ('x' in changes && graph.getNode(edited?.parentId ?? '')?.layoutMode !== 'NONE') return null
   const size = random.pick(['Large', 'Small'])
   const update = onCopy((id) => editor.updateNodeWithUndo(id, changes))
+  const switchVariant = onCopy((id) => editor.switchInstanceVariant(id, 'Size', size))
   const apply = random.pick<OwnEdit['apply']>([
     update,
     update,
@@ -115,11 +125,12 @@ function editInstance(fixture: Fixture, random: SeededRandom, value: number) {
       editor.select(originalId ? [id] : [])
       editor.deleteSelected()
     }),
-    onCopy((id) => editor.switchInstanceVariant(id, 'Size', size)),
+    switchVariant,
     onCopy((id) => editor.setInstanceComponentProperty(id, 'Label', `label ${value}`)),
   ])
+  const variantLayers = apply === switchVariant ? variantLayersOf(fixture) : null
   apply(instance)
-  return { instanceId: instance.id, apply }
+  return { instanceId: instance.id, variantLayers, apply }
 }
 
 function editComponent(fixture: Fixture, random: SeededRandom, value: number): void {
@@ -158,6 +169,20 @@ function editComponent(fixture: Fixture, random: SeededRandom, value: number): v
 
 const withTolerance = (box: object) => closeTo(box, 1)
 
+/**
+ * A switch of the variant passes edits on to layers of the same name. It can't be repeated after those
+ * have changed, nor in a new instance of an outer component that was switched itself.
+ */
+function canRepeat(fixture: Fixture, edits: readonly OwnEdit[], instanceId: NodeId): boolean {
+  const { graph, card } = fixture
+  return edits.every((edit, index) => {
+    if (edit.variantLayers === null) return true
+    if (edit.instanceId === instanceId) return edit.variantLayers === variantLayersOf(fixture)
+    const isInCard = graph.isDescendant(edit.instanceId, card.id)
+    return !isInCard || edits.slice(0, index).every((earlier) => earlier.instanceId !== instanceId)
+  })
+}
+
 /** Expects each instance to equal a new one in which the user's edits are repeated. */
 async function expectInSync(fixture: Fixture, edits: readonly OwnEdit[]): Promise<void> {
   const { editor, graph, page } = fixture
@@ -166,9 +191,10 @@ async function expectInSync(fixture: Fixture, edits: readonly OwnEdit[]): Promis
   for (const [instanceId, componentId] of fixture.componentIds) {
     const instance = graph.getNode(instanceId)
     if (!instance) continue
+    const ownEdits = edits.filter((edit) => edit.instanceId === instanceId)
+    if (!canRepeat(fixture, edits, instanceId)) continue
     const fresh = graph.createInstance(componentId, page.id)!
-    for (const edit of edits) {
-      if (edit.instanceId !== instanceId) continue
+    for (const edit of ownEdits) {
       edit.apply(fresh)
       await syncDone()
     }
@@ -603,19 +629,28 @@ test('redo brings a copy back under its id, also where a layer that moved away h
   expect(documentState(graph)).toEqual(withLayoutTolerance(after))
 })
 
-test('a moved layer stays where it is when the component loses its new parent', async () => {
-  const { editor, graph, card, cards } = cardFixture()
-  const [, row, pin] = graph.getChildren(cards[0]!.id)
-  graph.reorderChild(pin!.id, row!.id, 0)
-  await syncDone()
-  graph.deleteNode(card.childIds[1]!)
-  await syncDone()
-  const { x } = pin!
-  editor.updateNode(card.childIds.at(-1)!, { opacity: 0.5 })
-  await syncDone()
-  expect(pin).toMatchObject({ x, opacity: 0.5 })
-  expect(graph.getChildren(cards[0]!.id).map(({ name }) => name)).toEqual(['background', 'pin'])
-})
+test.each(['row', 'Small'])(
+  'a moved layer stays where it is when the component loses its new parent "%s"',
+  async (parentName) => {
+    const { editor, graph, card, cards } = cardFixture()
+    const find = (root: SceneNode, name: string) =>
+      graph.flattenTree(root.id).find(({ node }) => node.name === name)!.node
+    const instance = cards[0]!
+    const count = graph.countDescendants(instance.id)
+    const [pin, parent] = [find(instance, 'pin'), find(instance, parentName)]
+    const lostCount = 1 + graph.countDescendants(parent.id)
+    const { parentId } = parent
+    graph.reorderChild(pin.id, parent.id, 0)
+    await syncDone()
+    graph.deleteNode(find(card, parentName).id)
+    await syncDone()
+    const { x } = pin
+    editor.updateNode(find(card, 'pin').id, { opacity: 0.5 })
+    await syncDone()
+    expect(graph.getNode(pin.id)).toMatchObject({ x, opacity: 0.5, parentId })
+    expect(graph.countDescendants(instance.id)).toBe(count - lostCount)
+  },
+)
 
 test('a layer moved to another instance returns on undo, and a grouped one goes with its original', async () => {
   const { editor, graph, card, cards } = cardFixture()

@@ -124,7 +124,7 @@ function syncOnce({ graph, componentSync: sync }: EditorCommandContext) {
   const options = { changedIds, aroundIds, fitText: withTextAutoResize, blockedIds }
   const results = [...componentIds].map((id) => graph.syncInstances(id, options))
   for (const instance of instances) {
-    if (!componentIds.has(instance.componentId ?? '') && graph.getNode(instance.id))
+    if (!componentIds.has(instance.componentId ?? ''))
       results.push(syncInstance(graph, instance, options))
   }
   for (const instance of formerlyBlocked)

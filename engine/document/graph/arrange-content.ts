@@ -1,11 +1,18 @@
 import { parentOf } from '../geometry/node-transform'
-import { overrideKeyOf } from '../records/component-fields'
+import { copyIdOfKey, overrideKeyOf } from '../records/component-fields'
 import type { NodeId } from '../records/node-id'
 import { keysOf, pickKeys, valuesEqual } from '../records/plain-data'
 import type { NodeChanges, NodeLookup, SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
 import { contentFieldsOf } from './inherited-fields'
-import { copiesByOriginal, isCopyOf, isMovedCopy, originalIdOf, ownerOf } from './instance-links'
+import {
+  copiesByOriginal,
+  hasOwnContent,
+  isCopyOf,
+  isMovedCopy,
+  originalIdOf,
+  ownerOf,
+} from './instance-links'
 import { instanceCopyFields } from './instances'
 import { ownFieldKey, recordFieldEdits, removalKeyOf, setOverrides } from './own-edits'
 import { childrenOf, closestNode, descendantsOf, subtreeNodes } from './traversal'
@@ -225,11 +232,15 @@ export function removeOrphans(sync: ContentSync): void {
   if (!orphans?.size) return
   let hasMovedLayers = false
   const isCopyOfOrphan = (node: SceneNode) => {
+    if (orphans.has(node.id)) return true
     const owner = ownerOf(graph, node)
     // A swapped instance owns its content.
-    return owner === instance
-      ? orphans.has(node.id)
-      : owner !== undefined && originalIdOf(graph, owner, node) !== null
+    return (
+      owner !== undefined &&
+      owner !== instance &&
+      hasOwnContent(graph, instance, owner) &&
+      originalIdOf(graph, owner, node) !== null
+    )
   }
   function keepContent(parent: SceneNode, orphan: SceneNode): void {
     for (const child of childrenOf(graph, parent.id)) {
@@ -246,9 +257,7 @@ export function removeOrphans(sync: ContentSync): void {
     keepContent(orphan, orphan)
     deleteLayer(sync, orphan)
   }
-  const staleKeys = Object.keys(instance.overrides).filter((key) =>
-    orphans.has(key.slice(0, Math.max(0, key.lastIndexOf(':')))),
-  )
+  const staleKeys = Object.keys(instance.overrides).filter((key) => orphans.has(copyIdOfKey(key)))
   setOverrides(graph, instance, Object.fromEntries(staleKeys.map((key) => [key, undefined])))
   if (!hasMovedLayers) return
   // The moved layers may hold copies that the first search skipped, inside a nested instance.
@@ -270,11 +279,12 @@ function deleteLayer(sync: ContentSync, layer: SceneNode): void {
 
 /** Moves the node in front of `orphan`, without moving it on the page. */
 function moveOut(sync: ContentSync, node: SceneNode, orphan: SceneNode): void {
-  const { graph } = sync
+  const { graph, changed } = sync
   const parent = graph.getNode(orphan.parentId ?? '')
   if (!parent) return
   keepPlacement(sync, node, parent)
   reparentNode(graph, node.id, parent.id)
+  changed.set(node.id, { ...changed.get(node.id), ...pickKeys(node, ['x', 'y']) })
   reorderChild(graph, node.id, parent.id, parent.childIds.indexOf(orphan.id) + 1)
   recordFieldEdits(graph, node, new Set(['x', 'y']))
 }

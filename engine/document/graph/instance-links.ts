@@ -131,6 +131,22 @@ export function isMovedCopy({ overrides }: Pick<SceneNode, 'overrides'>, copy: S
 }
 
 /**
+ * Whether `node`, which lies in the owner's content, is an instance that owns its own content. A copy
+ * whose original was deleted doesn't, although it names no instance any more.
+ */
+export function hasOwnContent(
+  graph: NodeLookup,
+  { overrides }: Pick<SceneNode, 'overrides'>,
+  node: SceneNode,
+): boolean {
+  return (
+    isInstanceOfComponent(graph, node) ||
+    (followsComponent(graph, node) &&
+      Object.hasOwn(overrides, overrideKeyOf(node.id, 'sourceComponentId')))
+  )
+}
+
+/**
  * The copies in an instance by the id of their original. Layers that the user added are left out,
  * with their content, except for copies that the user moved into them.
  */
@@ -143,7 +159,7 @@ export function copiesByOriginal(graph: NodeLookup, owner: SceneNode): Map<NodeI
       const isCopy = !isAdded || isMovedCopy(owner, node)
       const originalId = isCopy ? originalIdOf(graph, owner, node) : null
       if (originalId && !copies.has(originalId)) copies.set(originalId, node)
-      if (!followsComponent(graph, node)) visit(node, !originalId)
+      if (!hasOwnContent(graph, owner, node)) visit(node, !originalId)
     }
   }
   visit(owner, false)

@@ -1,4 +1,4 @@
-import { overrideKeyOf } from '../records/component-fields'
+import { copyIdOfKey, overrideKeyOf } from '../records/component-fields'
 import { type CopyMode, copyNodeFields } from '../records/copy-node'
 import type { NodeId } from '../records/node-id'
 import { definedEntries } from '../records/plain-data'
@@ -14,7 +14,7 @@ import {
   ownerOf,
 } from './instance-links'
 import { recordFieldEdits, recordOwnEdits, removalKeyOf, setOverrides } from './own-edits'
-import { releaseContent, releaseFromInstance } from './release-copies'
+import { releaseContent, releaseCopiesFromOutside, releaseFromInstance } from './release-copies'
 import { copyInstanceSyncedFields } from './synced-fields'
 import { childrenOf, existingNodes, isDescendant } from './traversal'
 
@@ -107,8 +107,10 @@ export function detachInstance(graph: GraphCore, id: NodeId): void {
   const formerOverrides = formerOwner?.overrides ?? {}
   if (owner) {
     const originalId = originalIdOf(graph, owner, instance)
+    if (originalId && owner === formerOwner)
+      releaseCopiesFromOutside(graph, owner, instance, originalId)
     const keys = Object.keys(owner.overrides).filter((key) =>
-      isDescendant(graph, key.slice(0, Math.max(0, key.lastIndexOf(':'))), id),
+      isDescendant(graph, copyIdOfKey(key), id),
     )
     setOverrides(graph, owner, {
       ...Object.fromEntries(keys.map((key) => [key, undefined])),

@@ -9,6 +9,7 @@ import {
   isMovedCopy,
   mainComponentOf,
   originalIdsOf,
+  originalOf,
   ownerOf,
 } from './instance-links'
 import {
@@ -16,9 +17,11 @@ import {
   recordOwnEdits,
   recordPlacement,
   recordRemoval,
+  removalKeyOf,
   replaceOverrides,
+  setOverrides,
 } from './own-edits'
-import { childrenOf, isDescendant, subtreeNodes } from './traversal'
+import { childrenOf, descendantsOf, isDescendant, subtreeNodes } from './traversal'
 
 // A copy that leaves its instance (it is moved out, duplicated or pasted, or the instance is
 // detached) stands for nothing any more. An instance among such copies follows its component.
@@ -77,6 +80,27 @@ export function releaseContent(
   }
 }
 
+/**
+ * Makes added layers of the copies that the user moved into the instance. Call it before the instance
+ * gets another component or none.
+ */
+export function releaseCopiesFromOutside(
+  graph: GraphCore,
+  owner: SceneNode,
+  instance: SceneNode,
+  originalId: NodeId,
+): void {
+  for (const copy of descendantsOf(graph, instance.id)) {
+    const original = isMovedCopy(owner, copy) && originalOf(graph, owner, copy)
+    if (!original || isDescendant(graph, original.id, originalId)) continue
+    setOverrides(graph, owner, {
+      [overrideKeyOf(copy.id, 'parentId')]: undefined,
+      [removalKeyOf(original.id)]: true,
+    })
+    releaseFromInstance(graph, copy, owner.overrides)
+  }
+}
+
 function followMainComponent(
   graph: GraphCore,
   instance: SceneNode,
@@ -84,6 +108,7 @@ function followMainComponent(
   formerOverrides: InstanceOverrides,
 ): void {
   const kept: InstanceOverrides = {}
+  const swapped: SceneNode[] = []
 
   /** The node of the component that the copy stands for, through the instances in between. */
   const finalOriginalId = (copy: SceneNode) =>
@@ -91,25 +116,30 @@ function followMainComponent(
       (id) => id !== component.id && isDescendant(graph, id, component.id),
     ) ?? null
 
-  function relink(parent: SceneNode): void {
+  function relink(parent: SceneNode, originalParentId: NodeId | null): void {
     for (const copy of childrenOf(graph, parent.id)) {
       const originalId = finalOriginalId(copy)
-      if (originalId && isMovedCopy({ overrides: formerOverrides }, copy))
+      if (originalId && graph.getNode(originalId)?.parentId !== originalParentId)
         kept[overrideKeyOf(copy.id, 'parentId')] = true
-      if (!followsComponent(graph, copy)) {
-        relink(copy)
-        linkTo(graph, copy, originalId)
-      } else {
-        if (originalId) kept[overrideKeyOf(copy.id, 'componentId')] = copy.componentId
+      if (copy.type === 'INSTANCE' && !originalId) {
+        // An outer component added it, so it has a component of its own.
+        releaseFromInstance(graph, copy, formerOverrides)
+        kept[overrideKeyOf(copy.id, 'sourceComponentId')] = null
+      } else if (followsComponent(graph, copy)) {
+        kept[overrideKeyOf(copy.id, 'componentId')] = copy.componentId
         kept[overrideKeyOf(copy.id, 'sourceComponentId')] = originalId
+        swapped.push(copy)
+      } else {
+        relink(copy, originalId)
+        linkTo(graph, copy, originalId)
       }
     }
   }
 
-  relink(instance)
+  relink(instance, component.id)
   linkTo(graph, instance, component.id)
   replaceOverrides(graph, instance, kept)
-  recordOwnEdits(graph, instance)
+  for (const released of [instance, ...swapped]) recordOwnEdits(graph, released)
 }
 
 function linkTo(graph: GraphCore, node: SceneNode, componentId: NodeId | null): void {

@@ -1,13 +1,13 @@
-import { type InstanceOverrides, overrideKeyOf } from '../records/component-fields'
+import { copyIdOfKey, type InstanceOverrides, overrideKeyOf } from '../records/component-fields'
 import type { NodeId } from '../records/node-id'
 import type { SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
 import { INSTANCE_FIELDS } from './inherited-fields'
-import { followsComponent, isMovedCopy, originalIdOf, originalOf, ownerOf } from './instance-links'
-import { removalKeyOf, replaceOverrides, setOverrides } from './own-edits'
-import { releaseFromInstance } from './release-copies'
+import { followsComponent, originalIdOf, ownerOf } from './instance-links'
+import { replaceOverrides, setOverrides } from './own-edits'
+import { releaseCopiesFromOutside } from './release-copies'
 import { deriveContent } from './sync-instances'
-import { descendantsOf, isDescendant } from './traversal'
+import { isDescendant } from './traversal'
 
 /**
  * Makes the instance follow another component. What the user changed in it stays, as far as the new
@@ -41,31 +41,12 @@ export function swapInstanceComponent(
     if (graph.getNode(id)) graph.emitter.emit('node:updated', id, values)
 }
 
-/** Copies that the user moved into the instance stay there as added layers. */
-function releaseCopiesFromOutside(
-  graph: GraphCore,
-  owner: SceneNode,
-  instance: SceneNode,
-  originalId: NodeId,
-): void {
-  for (const copy of descendantsOf(graph, instance.id)) {
-    const original = isMovedCopy(owner, copy) && originalOf(graph, owner, copy)
-    if (!original || isDescendant(graph, original.id, originalId)) continue
-    setOverrides(graph, owner, {
-      [overrideKeyOf(copy.id, 'parentId')]: undefined,
-      [removalKeyOf(original.id)]: true,
-    })
-    releaseFromInstance(graph, copy, owner.overrides)
-  }
-}
-
 /** The edits in the instance, which its owner records until the instance has its own component. */
 function collectOverrides(graph: GraphCore, instance: SceneNode): InstanceOverrides {
   const owner = ownerOf(graph, instance)
   if (followsComponent(graph, instance) || !owner) return instance.overrides
   const content = Object.entries(owner.overrides).filter(([key]) => {
-    const separator = key.lastIndexOf(':')
-    const id = separator < 0 ? '' : key.slice(0, separator)
+    const id = copyIdOfKey(key)
     return id !== instance.id && isDescendant(graph, id, instance.id)
   })
   const ownFields = INSTANCE_FIELDS.filter((field) =>

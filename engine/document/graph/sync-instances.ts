@@ -20,7 +20,7 @@ import {
   type TextFitter,
 } from './inherited-fields'
 import { indexInstance, unindexInstance } from './instance-index'
-import { followsComponent, mainComponentOf, ownerOf } from './instance-links'
+import { followsComponent, mainComponentOf, originalIdsOf, ownerOf } from './instance-links'
 import { getInstances } from './instances'
 import { type OuterEdits, outerEditsOf, withOuterEdits } from './outer-edits'
 import { copyFieldValue } from './synced-fields'
@@ -62,7 +62,8 @@ export function syncInstance(
   changed: SyncedChanges = new Map(),
 ): SyncedChanges {
   const component = graph.getNode(instance.componentId ?? '')
-  if (component?.type !== 'COMPONENT') return changed
+  // The sync of another instance may have deleted this one.
+  if (component?.type !== 'COMPONENT' || !graph.getNode(instance.id)) return changed
   if (containsItself(graph, instance, component)) {
     options.blockedIds?.add(instance.id)
     return changed
@@ -74,6 +75,11 @@ export function syncInstance(
 export function deriveContent(options: ContentSync & SyncOptions): SyncedChanges {
   const { graph, component, instance, changed } = options
   const sync = { ...options, outerEdits: outerEditsOf(graph, instance) }
+  // Any change of the component can give an outer component's edit another target.
+  if (originalIdsOf(graph, instance).length > 0) {
+    sync.changedIds = undefined
+    sync.aroundIds = undefined
+  }
   // Comparing children misses a copy that the user moved elsewhere before its original was deleted.
   if (Object.keys(instance.overrides).some((key) => key.endsWith(':parentId'))) findCopies(sync)
   const isResized = isChanged(sync, component, instance) && inheritInstanceFields(sync)

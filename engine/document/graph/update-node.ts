@@ -93,12 +93,12 @@ export function updateNode(graph: GraphCore, id: NodeId, requested: NodeChanges)
   const changes = withInvalidatedFields(node, assignableChanges(requested))
   if (graph.isApplyingLayout) graph.emitter.emit('node:derivedWillUpdate', node, keysOf(changes))
   invalidateNodeCaches(graph, node, changes)
-  if (changes.componentId !== undefined && changes.componentId !== node.componentId) {
-    unindexInstance(graph, node)
-    indexInstance(graph, node, changes.componentId)
-  }
+  const { type = node.type, componentId = node.componentId } = changes
+  const isIndexStale = type !== node.type || componentId !== node.componentId
+  if (isIndexStale) unindexInstance(graph, node)
   if (graph.sourceMetadataPreservationDepth === 0) recordEditedFields(node, changes)
   assignChanges(node, changes)
+  if (isIndexStale) indexInstance(graph, node)
   if (changes.fills) pruneListBindings(node, 'fills', changes)
   if (changes.strokes) pruneListBindings(node, 'strokes', changes)
   graph.emitter.emit('node:updated', id, changes)

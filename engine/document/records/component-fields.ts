@@ -59,6 +59,12 @@ export function overrideKeyOf(nodeId: NodeId, field: string): string {
   return `${nodeId}:${field}`
 }
 
+/** The id of the copy that a key is about; empty for the instance itself and for a removed original. */
+export function copyIdOfKey(key: string): NodeId {
+  // Node ids contain colons themselves; field names don't.
+  return key.endsWith(':removed') ? '' : key.slice(0, Math.max(0, key.lastIndexOf(':')))
+}
+
 export function copyPropertyDefinitions(
   definitions: readonly ComponentPropertyDefinition[],
 ): ComponentPropertyDefinition[] {
@@ -94,12 +100,9 @@ export function remapOverrideKeys(
 ): InstanceOverrides {
   return Object.fromEntries(
     Object.entries(overrides).map(([key, value]) => {
-      // Node ids contain colons themselves; field names don't.
-      const separator = key.lastIndexOf(':')
-      // A removal names the component's node and not a copy.
-      const isCopy = separator >= 0 && !key.endsWith(':removed')
-      const copyId = isCopy ? copyIds.get(key.slice(0, separator)) : undefined
-      return [copyId ? overrideKeyOf(copyId, key.slice(separator + 1)) : key, value]
+      const id = copyIdOfKey(key)
+      const copyId = copyIds.get(id)
+      return [copyId ? copyId + key.slice(id.length) : key, value]
     }),
   )
 }

@@ -52,10 +52,6 @@ export function detachInstance(context: EditorCommandContext): void {
       // The graph detaches without an event, but the layer tree shows the type.
       context.graph.updateNode(id, { type: 'FRAME' })
     },
-    inverse() {
-      // The type is restored first: only an INSTANCE is indexed under its component.
-      context.graph.updateNode(id, { type: 'INSTANCE' })
-      context.graph.updateNode(id, { componentId, overrides })
-    },
+    inverse: () => context.graph.updateNode(id, { type: 'INSTANCE', componentId, overrides }),
   })
 }

@@ -95,8 +95,6 @@ function restoreValues(
     ...fields
   }: Partial<SceneNode>,
 ): void {
-  // Only an INSTANCE is indexed under its component.
-  if (fields.type && fields.type !== node.type) graph.updateNode(node.id, { type: fields.type })
   // The sync detached no shared style, so reverting it must not either.
   graph.updateNode(node.id, { ...styleLinksOf(node), ...fields })
 }
