@@ -242,6 +242,23 @@ it('keeps edits when another window starts a separation after a save whose respo
   ])
 })
 
+it('stops with a conflict if another window changes the layers before a result could be shown', async () => {
+  const { island, editor, service, state, node, setStatus, finish } = await open(
+    layerDocument({ nodes: [layerNode('mark', 'rectangle')] }),
+  )
+  setStatus('running')
+  editor.updateNodeWithUndo('mark', { x: 1 })
+  await ensureSaved(island)
+  finish()
+  service.write([...service.nodes, layerNode('theirs', 'ellipse')])
+  await nextPoll()
+  expect([state().saveState, showsWaitingCard(island), node('mark').x]).toEqual([
+    'conflict',
+    false,
+    1,
+  ])
+})
+
 it('saves when the separation that blocked the save has just ended', async () => {
   const { island, editor, service, setStatus } = await open(
     layerDocument({ nodes: [layerNode('mark', 'rectangle')] }),

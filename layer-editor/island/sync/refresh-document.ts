@@ -4,7 +4,9 @@ import { hasNewResult, separationBusy } from '../../document/document-status'
 import type { Island } from '../island'
 import { adoptDocumentRecord } from './adopt-document-record'
 import { applyServerDocument } from './apply-server-document'
+import { CONFLICT } from './conflict'
 import { ensureSaved } from './ensure-saved'
+import { canKeepEdits } from './unsaved-layers'
 
 /** Fetches the document. With `rebuildOnStable`, a new separation result replaces the graph. */
 export async function refreshDocument(
@@ -15,6 +17,15 @@ export async function refreshDocument(
   const { document } = await getLayerDocument(before.id)
   if (island.disposed) return document
   if (rebuildOnStable && hasNewResult(before, document)) {
+    await island.runningSave
+    if (!canKeepEdits(island, document)) {
+      const { status, active_separation } = document
+      island.store.setState({
+        ...CONFLICT,
+        currentDocument: { ...island.store.getState().currentDocument, status, active_separation },
+      })
+      return document
+    }
     await showSeparationResult(
       island,
       document,

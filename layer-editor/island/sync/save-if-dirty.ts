@@ -6,14 +6,13 @@ import { isSeparating } from '../gates'
 import type { Island } from '../island'
 import { describeError } from '../notice'
 import { buildSaveBody } from './build-save-body'
-import { isConflictError, sameNodes } from './conflict'
+import { CONFLICT, isConflictError, sameNodes } from './conflict'
 import { refreshBackgrounds } from './load-backgrounds'
 import { withRenamedProject } from './rename-project'
 import { clearUnconfirmedChanges, sendChange } from './send-change'
 
 export type BuildBody = (island: Island) => LayerDocumentBody
 
-const CONFLICT_MESSAGE = '文档已在其他窗口更新。当前窗口已停止自动保存，请刷新后继续。'
 /** The metadata that the island itself changes. */
 const LOCAL_FIELDS = ['color_check', 'needs_review', 'text_fit'] as const
 
@@ -64,7 +63,7 @@ async function save(island: Island, buildBody: BuildBody): Promise<boolean> {
   } catch (error) {
     store.setState(
       isConflictError(error)
-        ? { saveState: 'conflict', saveErrorText: CONFLICT_MESSAGE }
+        ? CONFLICT
         : { saveState: 'error', saveErrorText: describeError(error) },
     )
     return false

@@ -14,6 +14,11 @@ export function holdsOurLayers(island: Island, body: LayerDocumentBody): boolean
   )
 }
 
+/** Whether a separation's new result can replace the graph without discarding the user's layers. */
+export function canKeepEdits(island: Island, result: LayerDocument): boolean {
+  return island.store.getState().saveState === 'saved' || holdsOurLayers(island, result.document)
+}
+
 /**
  * A separation's new result with the user's layers as they are here, unless all are saved or another
  * window has changed them.
