@@ -434,6 +434,20 @@ test('a widened instance stays wide, and its pinned layer keeps its distance', a
   ])
 })
 
+test('a text that was made narrower in an instance grows with the text of the component', async () => {
+  const { editor, graph, card, cards } = cardFixture()
+  const [title, copy] = [card, cards[0]!].map(
+    (root) => graph.flattenTree(root.id).find(({ node }) => node.name === 'title')!.node,
+  )
+  editor.updateNodeWithUndo(copy!.id, { width: 30 })
+  await syncDone()
+  const { height } = copy!
+  editor.updateNodeWithUndo(title!.id, { text: 'Title of the card' })
+  await syncDone()
+  expect(copy).toMatchObject({ text: 'Title of the card', width: 30 })
+  expect(copy!.height).toBeGreaterThan(height)
+})
+
 test('style runs follow the text, and runs of an instance stay on their characters', async () => {
   const { graph, page, add } = componentFixture()
   const bold = (start: number) => [{ start, length: 5, style: { fontWeight: 700 } }]
@@ -508,14 +522,21 @@ test('components that contain each other do not grow', async () => {
   expect(counts[0]).toBeLessThan(100)
 })
 
-test('a component made of copies does not grow when it is placed in their original', async () => {
-  const { editor, graph, small, instance } = componentFixture()
-  editor.select([instance.childIds[0]!])
-  editor.createComponentFromSelection()
-  graph.createInstance(instance.childIds[0]!, small.childIds[0]!)
-  await syncDone()
-  expect(graph.nodes.size).toBeLessThan(100)
-})
+test.each(['row', 'Small'])(
+  'a component made of the copy of "%s" does not grow when it is placed in the original',
+  async (name) => {
+    const { editor, graph, card, cards } = cardFixture()
+    const [original, copy] = [card, cards[0]!].map(
+      (root) => graph.flattenTree(root.id).find(({ node }) => node.name === name)!.node,
+    )
+    editor.select([copy!.id])
+    editor.createComponentFromSelection()
+    await syncDone()
+    graph.createInstance(editor.getSelectedNode()!.id, original!.id)
+    await syncDone()
+    expect(graph.nodes.size).toBeLessThan(200)
+  },
+)
 
 test.each(['the instance', 'the component around it'])(
   "switching the variant in %s keeps the user's text and badge",

@@ -66,12 +66,15 @@ export function inheritedGeometry(
   owner: SceneNode,
   original: SceneNode,
   copy: SceneNode,
-  fitText?: TextFitter,
+  { fitText, hasOwnWidth = false }: { fitText?: TextFitter; hasOwnWidth?: boolean },
 ): NodeChanges {
   const parent = parentOf(copy, graph)
   const isInFlow = parent !== undefined && parent.layoutMode !== 'NONE' && takesSpace(copy)
   const isPlacedByOriginal = !isInFlow && isInOriginalParent(graph, owner, original, copy)
-  const resized = isPlacedByOriginal ? constrainedGeometry(graph, original, parent) : {}
+  const resized = {
+    ...(isPlacedByOriginal && constrainedGeometry(graph, original, parent)),
+    ...(hasOwnWidth && copy.type === 'TEXT' && { width: copy.width }),
+  }
   const { x, y, ...size } = {
     ...pickKeys(original, GEOMETRY_FIELDS),
     ...fittedGeometry(original, copy, resized, fitText),

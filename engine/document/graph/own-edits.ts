@@ -231,7 +231,15 @@ function contentEdits(
   }
   const geometryFields = GEOMETRY_FIELDS.filter(isChanged)
   if (geometryFields.length === 0) return edits
-  const inherited = inheritedGeometry(graph, owner, original, copy, fitText)
+  const inherited = inheritedGeometry(graph, owner, original, copy, { fitText })
+  if (fitText && copy.type === 'TEXT' && inherited.width !== copy.width) {
+    // The height that fits the text at its own width is no edit.
+    const { height } = inheritedGeometry(graph, owner, original, copy, {
+      fitText,
+      hasOwnWidth: true,
+    })
+    inherited.height = height
+  }
   if (isParentResized && isSameBox(inherited, copy)) return edits
   for (const field of geometryFields)
     record(field, field in inherited && !valuesEqual(inherited[field], copy[field]))

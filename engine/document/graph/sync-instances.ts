@@ -20,7 +20,7 @@ import {
   type TextFitter,
 } from './inherited-fields'
 import { indexInstance, unindexInstance } from './instance-index'
-import { followsComponent, mainComponentOf, originalIdsOf, ownerOf } from './instance-links'
+import { followsComponent, originalIdsOf, ownerOf } from './instance-links'
 import { getInstances } from './instances'
 import { type OuterEdits, outerEditsOf, withOuterEdits } from './outer-edits'
 import { copyFieldValue } from './synced-fields'
@@ -111,11 +111,11 @@ function containsItself(graph: GraphCore, instance: SceneNode, component: SceneN
   return isCopiedFromAncestor(component)
 }
 
-/** The node from whose content that of `node` is copied. */
+/** The component or original from whose content that of `node` is copied. */
 function sourceOf(graph: GraphCore, node: SceneNode): SceneNode | undefined {
-  if (node.type === 'INSTANCE') return mainComponentOf(graph, node)
   // The content of a detached instance is linked too, but follows nothing.
-  return node.componentId && ownerOf(graph, node) ? graph.getNode(node.componentId) : undefined
+  const isCopy = node.type === 'INSTANCE' || ownerOf(graph, node) !== undefined
+  return isCopy ? graph.getNode(node.componentId ?? '') : undefined
 }
 
 function isChanged({ changedIds }: SyncOptions, original: SceneNode, copy: SceneNode): boolean {
@@ -177,7 +177,10 @@ function inheritContentFields(sync: InstanceSync, pair: CopyPair): boolean {
     changes.styleRuns = followTextEdit(copy.styleRuns, copy.text, changes.text)
   const isAffected = writeChanges(sync, copy, dropStaleOutlines(copy, changes))
 
-  const geometry = inheritedGeometry(graph, instance, pair.original, copy, fitText)
+  const geometry = inheritedGeometry(graph, instance, pair.original, copy, {
+    fitText,
+    hasOwnWidth: isOwn('width'),
+  })
   const staleFields = keysOf(geometry).filter(
     (field) => !valuesEqual(geometry[field], copy[field]) && !isOwn(field),
   )
