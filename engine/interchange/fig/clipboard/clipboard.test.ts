@@ -321,6 +321,24 @@ describe('instances', () => {
     ])
   })
 
+  test('a layer deleted from a swapped nested instance stays hidden in a copy', async () => {
+    const { graph, page, add } = graphFixture()
+    const [button, other, card] = [add('COMPONENT'), add('COMPONENT'), add('COMPONENT')]
+    for (const text of ['label', 'hint']) add('TEXT', { text }, other)
+    graph.createInstance(button.id, card.id)
+    const outer = graph.createInstance(card.id, page.id)!
+    const [nested] = graph.getChildren(outer.id)
+    graph.swapInstanceComponent(nested!.id, other.id)
+    const [, hint] = graph.getChildren(nested!.id)
+    graph.deleteNode(hint!.id)
+    recordRemoval(graph, nested!, hint!)
+    const { target, pasted } = await copyAndPaste(graph, [outer])
+    expect(textsIn(target, pasted[0]!)).toMatchObject([
+      { text: 'label', visible: true },
+      { text: 'hint', visible: false },
+    ])
+  })
+
   test("an instance's content keeps the colors of its variable mode", async () => {
     const { graph, page, add } = graphFixture()
     const component = add('COMPONENT')

@@ -1,4 +1,9 @@
-import { originalIdOf, ownerOf, ownerOfContent } from '../../../document/graph/instance-links'
+import {
+  followsComponent,
+  originalIdOf,
+  ownerOf,
+  ownerOfContent,
+} from '../../../document/graph/instance-links'
 import { removedOriginals } from '../../../document/graph/own-edits'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { descendantsOf, enclosingInstances } from '../../../document/graph/traversal'
@@ -88,5 +93,11 @@ export function removedPaths(context: FigExportContext, instance: SceneNode): GU
     const guids = overridePathOf(context, source ?? instance, original)
     return guids ? [guids] : []
   })
+  // A swapped instance records what was deleted from it.
+  for (const nested of descendantsOf(graph, instance.id)) {
+    if (!followsComponent(graph, nested) || ownerOf(graph, nested)?.id !== owner.id) continue
+    const guids = overridePathOf(context, instance, nested)
+    if (guids) paths.push(...removedPaths(context, nested).map((path) => [...guids, ...path]))
+  }
   return source ? [...paths, ...removedPaths(context, source)] : paths
 }
