@@ -35,7 +35,7 @@ test('a project is renamed in its row', async () => {
   await page.getByRole('button', { name: '保存项目名称' }).click()
   const link = page.getByRole('link', { name: /^柿柿如意/ })
   await expect.poll(() => link.evaluate((it) => it === document.activeElement)).toBe(true)
-  expect(await page.getByRole('alert').count()).toBe(0)
+  await expect.poll(() => page.getByRole('alert').count()).toBe(0)
   expect(sent().map(({ body }) => body)).toEqual([{ name: '柿柿如意' }, { name: '柿柿如意' }])
 
   await edit().click()
