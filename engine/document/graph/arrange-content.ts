@@ -91,7 +91,7 @@ function pairOf(sync: ContentSync, original: SceneNode, parent: SceneNode): Copy
   fields.id = `${instance.id}/${original.id}`
   while (graph.getNode(fields.id)) fields.id = `${instance.id}/${fields.id}`
   const copy = graph.createNode(fields.type, parent.id, fields)
-  markChildrenChanged(sync, parent)
+  markChanged(sync, parent)
   takeEditsOfOrphan(sync, copy)
   copies?.set(original.id, copy)
   return { original, copy, isNew: true }
@@ -148,15 +148,15 @@ function remainingCopies(sync: ContentSync, original: SceneNode): CopyPair[] {
   })
 }
 
-function markChildrenChanged({ changed }: ContentSync, parent: SceneNode): void {
-  if (!changed.has(parent.id)) changed.set(parent.id, {})
+function markChanged({ changed }: ContentSync, node: SceneNode): void {
+  if (!changed.has(node.id)) changed.set(node.id, {})
 }
 
 /** Lets undo restore the parent's children. Call before they change. */
 function keepChildren(sync: ContentSync, parent: SceneNode | undefined): void {
   if (!parent) return
   sync.graph.emitter.emit('node:derivedWillUpdate', parent, ['childIds'])
-  markChildrenChanged(sync, parent)
+  markChanged(sync, parent)
 }
 
 /** Lets undo restore the node's place. Call before it moves to another parent. */
@@ -168,6 +168,7 @@ function keepPlacement(sync: ContentSync, node: SceneNode, parent: SceneNode): v
 
 function moveCopy(sync: ContentSync, copy: SceneNode, parent: SceneNode): void {
   keepPlacement(sync, copy, parent)
+  markChanged(sync, copy)
   reorderChild(sync.graph, copy.id, parent.id, Infinity)
 }
 
