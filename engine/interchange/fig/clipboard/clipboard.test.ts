@@ -321,6 +321,17 @@ describe('instances', () => {
     ])
   })
 
+  test('layers that are rearranged in an instance keep their order in a copy', async () => {
+    const { graph, page, add } = graphFixture()
+    const component = add('COMPONENT')
+    for (const name of ['a', 'b', 'c']) add('STAR', { name }, component)
+    const instance = graph.createInstance(component.id, page.id)!
+    graph.reorderChild(instance.childIds[2]!, instance.id, 0)
+    const { target, pasted } = await copyAndPaste(graph, [instance])
+    const names = target.getChildren(pasted[0]!.id).map(({ name }) => name)
+    expect(names).toEqual(['c', 'a', 'b'])
+  })
+
   test('a layer deleted from a swapped nested instance stays hidden in a copy', async () => {
     const { graph, page, add } = graphFixture()
     const [button, other, card] = [add('COMPONENT'), add('COMPONENT'), add('COMPONENT')]

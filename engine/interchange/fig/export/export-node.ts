@@ -1,6 +1,6 @@
 import { mainComponentOf } from '../../../document/graph/instance-links'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { ancestorsOf, descendantsOf } from '../../../document/graph/traversal'
+import { ancestorsOf, childrenOf } from '../../../document/graph/traversal'
 import { definedEntries, keysOf } from '../../../document/records/plain-data'
 import { liveFigSource } from '../../../document/records/raw-fields'
 import type { SceneNode } from '../../../document/records/scene-node'
@@ -57,17 +57,38 @@ export const exportNodeChangesWithOutlines: typeof exportNodeChanges = (
 
 /**
  * Whether an instance is written as a frame: its component is gone, as can happen after a paste, or
- * it holds layers that the user added, which the format doesn't allow in an instance. Inside a
- * component they are left out instead, so that the overrides of its instances keep their paths.
+ * the user added or rearranged layers in it, which the format doesn't allow in an instance. Inside a
+ * component such edits are left out instead, so that the overrides of its instances keep their paths.
  */
-function becomesFrame(graph: SceneGraph, { id, type, childIds }: SceneNode): boolean {
+function becomesFrame(graph: SceneGraph, instance: SceneNode): boolean {
+  const { id, type, childIds } = instance
   if (type !== 'INSTANCE' || childIds.length === 0) return false
   const component = graph.getNode(resolveMainComponent(graph, id))
   if (!component || component.type === 'INSTANCE') return true
   return (
     !ancestorsOf(graph, id).some((ancestor) => ancestor.type === 'COMPONENT') &&
-    descendantsOf(graph, id).some((copy) => !originalOf(graph, copy))
+    !isArrangedLike(graph, instance, component)
   )
+}
+
+/** Whether the parent holds only copies of the original's layers, in their order. Some may be missing. */
+function isArrangedLike(
+  graph: SceneGraph,
+  parent: SceneNode,
+  original: SceneNode | undefined,
+): boolean {
+  let previous = -1
+  return childrenOf(graph, parent.id).every((copy) => {
+    const source = originalOf(graph, copy)
+    const position = original?.childIds.indexOf(source?.id ?? '') ?? -1
+    if (position <= previous) return false
+    previous = position
+    return isArrangedLike(
+      graph,
+      copy,
+      copy.type === 'INSTANCE' ? mainComponentOf(graph, copy) : source,
+    )
+  })
 }
 
 /** An instance is written without its children: readers fill it from its component. */
