@@ -4,7 +4,7 @@ import { childrenOf } from '../../document/graph/traversal'
 import { withVariableColors } from '../../document/graph/variable-colors'
 import { base64ToBytes, bytesToBase64 } from '../../document/records/base64'
 import type { NodeId } from '../../document/records/node-id'
-import { omitKeys } from '../../document/records/plain-data'
+import { omitKeys, pickKeys } from '../../document/records/plain-data'
 import {
   type NodeChanges,
   SCENE_NODE_TYPES,
@@ -20,20 +20,26 @@ export interface ClipboardNode {
   id: NodeId | undefined
   type: SceneNodeType
   fields: NodeChanges
+  /** Bound paints in the colors of their variables, which another document doesn't have. */
+  shownPaints: NodeChanges | undefined
   children: ClipboardNode[]
 }
 
 /** Typed by the schema, so that a value which the reader would reject fails to compile. */
 interface NodeRecord extends v.InferInput<typeof NodeFieldsSchema> {
   textPicture?: string
+  shownPaints?: v.InferInput<typeof ShownPaintsSchema>
   children?: NodeRecord[]
 }
+
+const ShownPaintsSchema = v.partial(v.pick(NodeFieldsSchema, ['fills', 'strokes']))
 
 const NodeRecordSchema = v.looseObject({
   // A page can't lie inside another node.
   type: v.pipe(v.picklist(SCENE_NODE_TYPES), v.notValue('CANVAS')),
   id: v.fallback(v.optional(v.string()), undefined),
   textPicture: v.fallback(v.optional(v.string()), undefined),
+  shownPaints: v.fallback(v.optional(ShownPaintsSchema), undefined),
   children: v.fallback(v.array(v.unknown()), []),
 })
 
@@ -48,9 +54,10 @@ export function toNodeRecord(
   const children = childrenOf(graph, node.id).map((child) =>
     toNodeRecord(child, graph, includeTextPictures),
   )
+  const shown = withVariableColors(graph, node)
   return {
-    // Another document doesn't have the variables.
-    ...withVariableColors(graph, node),
+    ...node,
+    shownPaints: shown === node ? undefined : pickKeys(shown, ['fills', 'strokes']),
     textPicture: picture ? bytesToBase64(picture) : undefined,
     children: children.length > 0 ? children : undefined,
   }
@@ -65,10 +72,10 @@ export function readClipboardNodes(records: readonly unknown[], depth = 0): Clip
     const { success, output } = v.safeParse(NodeRecordSchema, record)
     if (!success) return []
     checkNestingDepth(depth)
-    const { id, type, textPicture, children } = output
+    const { id, type, textPicture, shownPaints, children } = output
     const fields = validFields(output)
     if (textPicture) fields.textPicture = base64ToBytes(textPicture)
-    return { id, type, fields, children: readClipboardNodes(children, depth + 1) }
+    return { id, type, fields, shownPaints, children: readClipboardNodes(children, depth + 1) }
   })
 }
 

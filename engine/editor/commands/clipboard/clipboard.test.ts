@@ -72,6 +72,23 @@ test('a pasted instance follows its component, and in another document becomes a
   }
 })
 
+test('a nested instance that is pasted alone follows the bound paints of its component', async () => {
+  const { editor, graph, page, add } = editorFixture()
+  const [button, card] = [add('COMPONENT'), add('COMPONENT')]
+  const star = add('STAR', { fills: redFills() }, button)
+  const white = { r: 1, g: 1, b: 1, a: 1 }
+  const variable = graph.createVariable('ink', 'COLOR', graph.createCollection('').id, white)
+  editor.bindVariable(star.id, 'fills/0/color', variable.id)
+  graph.createInstance(button.id, card.id)
+  const outer = graph.createInstance(card.id, page.id)!
+  const { own } = await copy(editor, graph.getChildren(outer.id))
+  await editor.pasteFromHTML(own)
+  const pasted = editor.getSelectedNode()!
+  editor.updateNode(star.id, { fills: [] })
+  await Promise.resolve()
+  expect(graph.getChildren(pasted.id)).toMatchObject([{ fills: [] }])
+})
+
 test('a paste never overwrites an image, and other HTML changes nothing', async () => {
   const { editor, graph, add } = editorFixture()
   graph.images.set('f070', Uint8Array.of(1))

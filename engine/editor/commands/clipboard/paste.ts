@@ -135,9 +135,11 @@ function createPayloadNodes(
   const created: SceneNode[] = []
   const newIds = new Map<NodeId, NodeId>()
 
-  function create({ id, type, fields, children }: ClipboardNode, targetId: NodeId): NodeId {
+  function create(record: ClipboardNode, targetId: NodeId): NodeId {
+    const { id, type, fields, shownPaints, children } = record
+    const foreignType = type === 'INSTANCE' ? 'FRAME' : type
     const node = isForeign
-      ? graph.createNode(type === 'INSTANCE' ? 'FRAME' : type, targetId, withoutLinks(fields))
+      ? graph.createNode(foreignType, targetId, withoutLinks({ ...fields, ...shownPaints }))
       : graph.createNode(type, targetId, fields)
     created.push(node)
     if (id !== undefined) newIds.set(id, node.id)
