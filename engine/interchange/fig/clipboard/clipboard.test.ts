@@ -332,17 +332,22 @@ describe('instances', () => {
     expect(names).toEqual(['c', 'a', 'b'])
   })
 
-  test('a layer deleted from a swapped nested instance stays hidden in a copy', async () => {
+  test('a copy hides what was deleted from a nested instance since its last swap', async () => {
     const { graph, page, add } = graphFixture()
     const [button, other, card] = [add('COMPONENT'), add('COMPONENT'), add('COMPONENT')]
-    for (const text of ['label', 'hint']) add('TEXT', { text }, other)
+    for (const component of [button, other])
+      for (const text of ['label', 'hint']) add('TEXT', { text }, component)
     graph.createInstance(button.id, card.id)
     const outer = graph.createInstance(card.id, page.id)!
     const [nested] = graph.getChildren(outer.id)
-    graph.swapInstanceComponent(nested!.id, other.id)
-    const [, hint] = graph.getChildren(nested!.id)
-    graph.deleteNode(hint!.id)
-    recordRemoval(graph, nested!, hint!)
+    const deleteLayer = (owner: SceneNode, index: number) => {
+      const layer = graph.getChildren(nested!.id)[index]!
+      graph.deleteNode(layer.id)
+      recordRemoval(graph, owner, layer)
+    }
+    deleteLayer(outer, 0)
+    for (const { id } of [other, button]) graph.swapInstanceComponent(nested!.id, id)
+    deleteLayer(nested!, 1)
     const { target, pasted } = await copyAndPaste(graph, [outer])
     expect(textsIn(target, pasted[0]!)).toMatchObject([
       { text: 'label', visible: true },

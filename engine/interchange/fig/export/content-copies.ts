@@ -88,14 +88,18 @@ export function removedPaths(context: FigExportContext, instance: SceneNode): GU
   const owner = ownerOfContent(graph, instance)
   if (!owner) return []
   const source = owner.id === instance.id ? undefined : sourceOf(graph, instance)
+  // A swapped instance records what was deleted from it. The owner lists what its previous content lacked.
+  const swapped = descendantsOf(graph, instance.id).filter(
+    (nested) => followsComponent(graph, nested) && ownerOf(graph, nested)?.id === owner.id,
+  )
+  const replacedIds = swapped.flatMap((nested) => sourceOf(graph, nested)?.id ?? [])
   const paths = removedOriginals(graph, owner).flatMap((original) => {
     if (source && !graph.isDescendant(original.id, source.id)) return []
+    if (replacedIds.some((id) => graph.isDescendant(original.id, id))) return []
     const guids = overridePathOf(context, source ?? instance, original)
     return guids ? [guids] : []
   })
-  // A swapped instance records what was deleted from it.
-  for (const nested of descendantsOf(graph, instance.id)) {
-    if (!followsComponent(graph, nested) || ownerOf(graph, nested)?.id !== owner.id) continue
+  for (const nested of swapped) {
     const guids = overridePathOf(context, instance, nested)
     if (guids) paths.push(...removedPaths(context, nested).map((path) => [...guids, ...path]))
   }
