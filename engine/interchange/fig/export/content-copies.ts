@@ -52,7 +52,7 @@ export function overridePathOf(
   const guids: GUID[] = []
   for (const step of [node, ...enclosingInstances(graph, node.parentId ?? '')]) {
     if (step.id === instance.id) break
-    const original = originalOf(graph, step)
+    const original = componentNodeOf(graph, step)
     const guid =
       original && (parseStrictGuid(original.overrideKey) ?? assignExportGuid(context, original.id))
     if (!guid) return undefined
@@ -65,7 +65,7 @@ export function overridePathOf(
  * The component's node that `copy` was cloned from, directly or through other clones. Undefined if
  * it stands for a layer that was added to an instance.
  */
-export function originalOf(graph: SceneGraph, copy: SceneNode): SceneNode | undefined {
+export function componentNodeOf(graph: SceneGraph, copy: SceneNode): SceneNode | undefined {
   const visited = new Set<SceneNode>()
   let node: SceneNode | undefined = copy
   while (node && enclosingInstances(graph, node.parentId ?? '').length > 0) {

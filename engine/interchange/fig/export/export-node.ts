@@ -14,7 +14,7 @@ import { mapToFigmaType } from '../values/node-type'
 import { exportPluginData, exportRelaunchData, setOwnPluginData } from '../values/plugin-data'
 import { computeExportTransform, decomposeFigTransform, isSamePlacement } from '../values/transform'
 import { serializeComponentFields } from './component-fields'
-import { originalOf } from './content-copies'
+import { componentNodeOf } from './content-copies'
 import {
   assignExportGuid,
   createFigExportContext,
@@ -79,7 +79,7 @@ function isArrangedLike(
 ): boolean {
   let previous = -1
   return childrenOf(graph, parent.id).every((copy) => {
-    const source = originalOf(graph, copy)
+    const source = componentNodeOf(graph, copy)
     const position = original?.childIds.indexOf(source?.id ?? '') ?? -1
     if (position <= previous) return false
     previous = position
