@@ -72,12 +72,9 @@ export function readStoreFile(filePath: string): string | undefined {
 
 function setAside(filePath: string): void {
   const backup = backupPath(filePath)
-  try {
-    renameSync(filePath, backup)
-    console.error(`${filePath} could not be read and was renamed to ${backup}`)
-  } catch (error) {
-    console.error(`${filePath} could be neither read nor renamed:`, error)
-  }
+  // A failure is thrown and ends the launch: the next save would replace the file.
+  retryWhileInUseSync(() => renameSync(filePath, backup))
+  console.error(`${filePath} could not be read and was renamed to ${backup}`)
 }
 
 function backupPath(filePath: string): string {

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ImageModelProfileInput } from '../../../contract/image-models'
 import { sendJson, serve } from '../testing/serve'
 import { temporaryFolder } from '../testing/temporary-folder'
@@ -116,13 +116,17 @@ test.each([
   expect(models.listProfiles().profiles).toHaveLength(2)
 })
 
-test('a profile file with an invalid record stays in place if it cannot be replaced', () => {
+test.each([
+  ['has an invalid record', '{"profiles":[{"id":"mine"},{"name":"no id"}]}', '.tmp'],
+  ['is malformed', '{"profiles":[{"id":', '.unreadable-1970-01-01T00-00-00-000Z'],
+])('a profile file that %s stays in place if it cannot be set aside', (_, content, blocked) => {
   vi.spyOn(console, 'error').mockReturnValue()
+  vi.useFakeTimers({ toFake: ['Date'], now: 0 })
+  onTestFinished(() => void vi.useRealTimers())
   const { restart, userDataFolder, readFile } = openModels()
   const path = join(userDataFolder, 'image-model-profiles.json')
-  const content = JSON.stringify({ profiles: [{ id: 'mine' }, { name: 'no id' }] })
   writeFileSync(path, content)
-  mkdirSync(`${path}.tmp`)
+  mkdirSync(path + blocked)
   expect(restart).toThrow()
   expect(readFile()).toBe(content)
 })
