@@ -467,6 +467,21 @@ test('ungrouping in a component restores the size of a layer whose group was res
   expect(outline!.width).toBe(100)
 })
 
+test('a pinned layer in a widened nested instance follows a resize of the inner component', async () => {
+  const { editor, graph, page, small, add } = componentFixture()
+  add('RECTANGLE', { name: 'pin', x: 60, width: 20, horizontalConstraint: 'MAX' }, small)
+  const card = add('COMPONENT')
+  graph.createInstance(small.id, card.id)
+  const instance = graph.createInstance(card.id, page.id)!
+  await syncDone()
+  const button = graph.getNode(instance.childIds[0]!)!
+  editor.updateNodeWithUndo(button.id, { width: 200 })
+  await syncDone()
+  editor.updateNodeWithUndo(small.id, { width: 100 })
+  await syncDone()
+  expect(graph.getNode(button.childIds.at(-1)!)!.x).toBe(160)
+})
+
 test('style runs follow the text, and runs of an instance stay on their characters', async () => {
   const { graph, page, add } = componentFixture()
   const bold = (start: number) => [{ start, length: 5, style: { fontWeight: 700 } }]

@@ -91,7 +91,10 @@ function syncAround(context: EditorCommandContext): void {
     for (const [id, changes] of syncOnce(context)) {
       hasChanged = true
       invalidateRendererCaches(context.canvases.renderers, id, changes, true)
-      if (closestNode(graph, id, ({ type }) => type === 'COMPONENT')) sync.changedIds.add(id)
+      const node = graph.getNode(id)
+      if (!node || !closestNode(graph, id, ({ type }) => type === 'COMPONENT')) continue
+      for (const changed of [node, ...dependentChildren(context, node, changes)])
+        sync.changedIds.add(changed.id)
     }
   }
   if (!hasChanged) return
