@@ -448,24 +448,27 @@ test('a text that was made narrower in an instance grows with the text of the co
   expect(copy!.height).toBeGreaterThan(height)
 })
 
-test('ungrouping in a component restores the size of a layer whose group was resized in an outer instance', async () => {
-  const { editor, graph, page, star, heart } = componentFixture()
-  editor.select([heart.childIds[0]!])
-  editor.groupSelected()
-  graph.createInstance(heart.id, star.id)
-  const instance = graph.createInstance(star.id, page.id)!
-  await syncDone()
-  const [group, outline] = ['Group', 'heart outline'].map(
-    (name) => graph.flattenTree(instance.id).find(({ node }) => node.name === name)!.node,
-  )
-  editor.updateNodeWithUndo(group!.id, { width: 12 })
-  await syncDone()
-  expect(outline!.width).toBe(12)
-  editor.select([heart.childIds[0]!])
-  editor.ungroupSelected()
-  await syncDone()
-  expect(outline!.width).toBe(100)
-})
+test.each(['ungroupSelected', 'createComponentFromSelection'] as const)(
+  '%s restores the size of a layer whose group was resized in an outer instance',
+  async (command) => {
+    const { editor, graph, page, star, heart } = componentFixture()
+    editor.select([heart.childIds[0]!])
+    editor.groupSelected()
+    graph.createInstance(heart.id, star.id)
+    const instance = graph.createInstance(star.id, page.id)!
+    await syncDone()
+    const [group, outline] = ['Group', 'heart outline'].map(
+      (name) => graph.flattenTree(instance.id).find(({ node }) => node.name === name)!.node,
+    )
+    editor.updateNodeWithUndo(group!.id, { width: 12 })
+    await syncDone()
+    expect(outline!.width).toBe(12)
+    editor.select([heart.childIds[0]!])
+    editor[command]()
+    await syncDone()
+    expect(outline!.width).toBe(100)
+  },
+)
 
 test('a pinned layer in a widened nested instance follows a resize of the inner component', async () => {
   const { editor, graph, page, small, add } = componentFixture()

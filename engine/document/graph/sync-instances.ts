@@ -187,7 +187,8 @@ function inheritContentFields(sync: InstanceSync, pair: CopyPair): boolean {
   return writeChanges(sync, copy, structuredClone(pickKeys(geometry, staleFields))) || isAffected
 }
 
-const FIELDS_AFFECTING_CHILDREN = ['width', 'height', 'layoutMode'] as const
+// A group's children are scaled with it; those of a frame keep their constraints.
+const FIELDS_AFFECTING_CHILDREN = ['type', 'width', 'height', 'layoutMode'] as const
 
 // The fields are written directly, because an update event would schedule another sync.
 function writeChanges(
