@@ -72,7 +72,7 @@ export function readStoreFile(filePath: string): string | undefined {
 
 function setAside(filePath: string): void {
   const backup = backupPath(filePath)
-  // A failure is thrown and ends the launch: the next save would replace the file.
+  // A failure is thrown: if the file counted as empty, the next save would replace it.
   retryWhileInUseSync(() => renameSync(filePath, backup))
   console.error(`${filePath} could not be read and was renamed to ${backup}`)
 }

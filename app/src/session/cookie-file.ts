@@ -30,13 +30,19 @@ export function openCookieFile(filePath: string, encryption: StringEncryption): 
   }
 
   function load(): Cookies {
-    const record = readJsonFile(filePath) ?? {}
-    if (v.is(EncryptedJarSchema, record)) {
-      return decrypt(record.cookies)
+    try {
+      const record = readJsonFile(filePath) ?? {}
+      if (v.is(EncryptedJarSchema, record)) {
+        const text = encryption.decrypt(Buffer.from(record.cookies, 'base64'))
+        return readCookies(JSON.parse(text))
+      }
+      const plain = readCookies(record)
+      if (plain.size > 0 && encryption.isAvailable()) protect(plain)
+      return plain
+    } catch (error) {
+      console.error('The stored session cannot be read; the user has to sign in again:', error)
+      return new Map()
     }
-    const plain = readCookies(record)
-    if (plain.size > 0 && encryption.isAvailable()) protect(plain)
-    return plain
   }
 
   function protect(cookies: Cookies): void {
@@ -44,15 +50,6 @@ export function openCookieFile(filePath: string, encryption: StringEncryption): 
       save(cookies)
     } catch (error) {
       console.error('The stored session is still unprotected:', error)
-    }
-  }
-
-  function decrypt(cookies: string): Cookies {
-    try {
-      return readCookies(JSON.parse(encryption.decrypt(Buffer.from(cookies, 'base64'))))
-    } catch (error) {
-      console.error('The stored session cannot be read; the user has to sign in again:', error)
-      return new Map()
     }
   }
 

@@ -1,7 +1,7 @@
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { MemoryRuntime } from '../runtime/memory/memory-runtime'
 import { sendJson, serve } from '../testing/serve'
 import { temporaryFolder } from '../testing/temporary-folder'
@@ -106,6 +106,16 @@ test('without encryption signing out still removes an older session from the dis
   runtime.encryptionIsAvailable = false
   await session.clearDesktopAuthCookies()
   expect(existsSync(file)).toBe(false)
+})
+
+test('a session file that can be neither read nor set aside only signs the user out', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.useFakeTimers({ toFake: ['Date'], now: 0 })
+  onTestFinished(() => void vi.useRealTimers())
+  const { file, restart } = await startSession({})
+  writeFileSync(file, '{"a":')
+  mkdirSync(`${file}.unreadable-1970-01-01T00-00-00-000Z`)
+  expect(await restart().remoteCookieHeader()).toBe('')
 })
 
 test.each([
