@@ -63,7 +63,7 @@ test('a resize scales the content of groups and skips what auto layout places', 
   expect(resize(100)[vector.id]).toEqual({ x: 10, y: 0, width: 50, height: 100 })
 })
 
-test('a resize leaves the stored stroke of a nearly straight path alone', () => {
+test('a resize scales a nearly straight path and its stored stroke only along the path', () => {
   const { graph, add } = graphFixture()
   const group = add('GROUP')
   const path = add(
@@ -73,7 +73,11 @@ test('a resize leaves the stored stroke of a nearly straight path alone', () => 
   )
   const snapshot = snapshotDescendantGeometry(graph, group.id)!
   const resized = applyConstraintResize(graph, group.id, square(100), square(200), snapshot)
-  expect(resized.get(path.id)?.strokeGeometry).toEqual([geometryPath(['moveTo', 0.5, 10])])
+  expect(resized.get(path.id)).toMatchObject({
+    width: 0,
+    height: 200,
+    strokeGeometry: [geometryPath(['moveTo', 0.5, 10])],
+  })
 })
 
 test('the children of a section do not follow', () => {

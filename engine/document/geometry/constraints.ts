@@ -1,5 +1,6 @@
 import type { Constraint } from '../records/layout-fields'
 import type { BoundsRect, Size } from '../records/point'
+import { isScalable } from '../records/vector-network'
 
 const MIN_SIZE = 1
 
@@ -11,8 +12,7 @@ function constrainAxis(
   newLength: number,
 ): [position: number, size: number] {
   const growth = newLength - oldLength
-  // A straight path has no height or no width to scale.
-  const resized = (length: number) => (size === 0 ? 0 : Math.max(MIN_SIZE, length))
+  const resized = (length: number) => (isScalable(size) ? Math.max(MIN_SIZE, length) : size)
   if (constraint === 'MAX') return [position + growth, size]
   if (constraint === 'CENTER') return [position + growth / 2, size]
   if (constraint === 'STRETCH') return [position, resized(size + growth)]

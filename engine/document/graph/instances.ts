@@ -126,7 +126,7 @@ export function detachInstance(graph: GraphCore, id: NodeId): void {
   keepEditsOfDetachedInstance(graph, id)
 }
 
-/** Like `keepEditsOfDeletedComponent`, where a component detached the instance that was swapped. */
+/** Like `keepEditsOfDeletedComponent`, for a component that detaches one of its nested instances. */
 function keepEditsOfDetachedInstance(graph: GraphCore, id: NodeId): void {
   for (const node of graph.nodes.values())
     if (isInstanceOfComponent(graph, node) && originalIdsOf(graph, node).includes(id))

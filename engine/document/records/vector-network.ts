@@ -120,7 +120,7 @@ export function transformVectorNetwork(
   }
 }
 
-/** Rotating a straight path leaves lengths of this order where its box has none. */
+/** The greatest length that rounding leaves across a straight path that was rotated. */
 const MAX_ROUNDING_ERROR = 1e-3
 
 /** Whether a box's length can be scaled. The one across a straight path can't. */
@@ -128,7 +128,7 @@ export function isScalable(length: number): boolean {
   return length > MAX_ROUNDING_ERROR
 }
 
-/** The factor that scales one length to another, or 1 if nothing can. */
+/** The factor that scales one length to another, or 1 if the old one can't be scaled. */
 export function scaleFactor(oldLength: number, newLength: number): number {
   return isScalable(oldLength) ? newLength / oldLength : 1
 }

@@ -5,6 +5,7 @@ import type { SceneGraph } from '../../document/graph/scene-graph'
 import { keysOf, omitKeys } from '../../document/records/plain-data'
 import type { BoundsRect, Size } from '../../document/records/point'
 import type { NodeChanges, SceneNode } from '../../document/records/scene-node'
+import { isScalable } from '../../document/records/vector-network'
 import { flexRootItem } from './flex-items'
 import {
   crossDimension,
@@ -127,8 +128,6 @@ function scaledOutlines(node: SceneNode, changes: Partial<BoundsRect>): NodeChan
   )
   const outlines = omitKeys(resized, ['x', 'y', 'width', 'height'])
   // The strokes of a straight path have a thickness where its box had no length to scale them by.
-  const wasFlat = DIMENSIONS.some(
-    (dimension) => node[dimension] < MIN_OUTLINE_LENGTH && changes[dimension],
-  )
+  const wasFlat = DIMENSIONS.some((dimension) => !isScalable(node[dimension]) && changes[dimension])
   return vectorNetwork && wasFlat ? { ...outlines, strokeGeometry: [] } : outlines
 }

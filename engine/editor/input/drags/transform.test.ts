@@ -287,7 +287,7 @@ test('a text in a resized group wraps already during the drag', async () => {
   expect(node('text')).toMatchObject({ width: 75, textAutoResize: 'HEIGHT' })
 })
 
-test('content follows the size that auto layout leaves a resized group, and nothing is recorded for none', async () => {
+test('content follows the size that auto layout gives a resized group, and an unchanged size records no undo entry', async () => {
   const content = [box('half', 100, 0, 100, 50)]
   const { mouse, editor, node } = await createInputFixture([
     box('row', 0, 0, 200, 50, {
