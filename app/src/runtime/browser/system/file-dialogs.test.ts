@@ -62,10 +62,11 @@ test.runIf(process.platform === 'linux').each([
   expect(await choose()).toBeNull()
 })
 
-test.runIf(process.platform === 'linux')('dialogs run in a UTF-8 locale', async () => {
+test.runIf(process.platform === 'linux')('dialogs use UTF-8 and keep the language', async () => {
   const choose = () => chooseFolder('保存', { downloads: folder, interactive: true })
-  vi.stubEnv('LC_ALL', 'C')
-  installDialog('[ "$LC_ALL" = C.UTF-8 ] || exit 255; echo /chosen')
+  vi.stubEnv('LANGUAGE', '')
+  vi.stubEnv('LC_ALL', 'zh_CN.GBK')
+  installDialog('[ "$LC_ALL $LANGUAGE" = "C.UTF-8 zh_CN.GBK" ] || exit 255; echo /chosen')
   expect(await choose()).toBe('/chosen')
   installDialog('exit 255')
   expect(await choose()).toBe(folder)

@@ -7,5 +7,8 @@ import { runProgram } from './run-program'
 export async function utf8Locale(): Promise<NodeJS.ProcessEnv> {
   if (process.platform !== 'linux') return {}
   const characterMap = (await runProgram('locale', ['charmap']))?.output.trim()
-  return characterMap === 'UTF-8' ? {} : { LC_ALL: 'C.UTF-8' }
+  if (characterMap === 'UTF-8') return {}
+  const { LANGUAGE, LC_ALL } = process.env
+  // The user's LC_ALL may also have set the language.
+  return { LC_ALL: 'C.UTF-8', LANGUAGE: LANGUAGE || LC_ALL }
 }
