@@ -1,15 +1,15 @@
 import { limitPointCount } from '../../../document/geometry/polygon-points'
-import type { BlendMode, LayoutGrid } from '../../../document/records/paint'
+import type { LayoutGrid } from '../../../document/records/paint'
 import { definedEntries } from '../../../document/records/plain-data'
 import type { NodeChanges } from '../../../document/records/scene-node'
 import { guidRefToString } from '../../kiwi/guid'
 import type { Blobs, NodeChange } from '../../kiwi/node-change'
 import {
+  importBlendMode,
   importBooleanOperation,
   importConstraint,
   importMaskType,
   importStyleType,
-  keepEnum,
 } from '../values/enums'
 import { importExportSettings } from '../values/export-settings'
 import { type ImportedNodeType, importedNodeType } from '../values/node-type'
@@ -39,7 +39,7 @@ export function importKiwiNode(change: NodeChange, blobs: Blobs): ImportedNode {
     locked: change.locked ?? false,
     expanded: true,
     autoRename: change.autoRename ?? true,
-    blendMode: keepEnum<BlendMode>(change.blendMode, 'PASS_THROUGH'),
+    blendMode: importBlendMode(change.blendMode),
     clipsContent: change.frameMaskDisabled === false && !change.resizeToFit,
     isMask: change.mask ?? false,
     maskType: importMaskType(change.maskType),

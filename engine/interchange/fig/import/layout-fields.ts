@@ -5,9 +5,11 @@ import type { NodeChange } from '../../kiwi/node-change'
 import {
   importAlignSelf,
   importCounterAlign,
+  importPositioning,
   importPrimaryAlign,
   importStackMode,
   importStackSizing,
+  importStackWrap,
   oneOf,
 } from '../values/enums'
 import { getOwnPluginData } from '../values/plugin-data'
@@ -29,10 +31,10 @@ export function importLayoutFields(change: NodeChange): NodeChanges {
     counterAxisSizing: counter,
     primaryAxisAlign: importPrimaryAlign(change.stackPrimaryAlignItems ?? change.stackJustify),
     counterAxisAlign: importCounterAlign(change.stackCounterAlignItems ?? change.stackCounterAlign),
-    layoutWrap: oneOf(change.stackWrap, ['WRAP']) ?? 'NO_WRAP',
+    layoutWrap: importStackWrap(change.stackWrap),
     // Files write NaN for "the same as the gap".
     counterAxisSpacing: Number.isNaN(stackCounterSpacing) ? stackSpacing : stackCounterSpacing,
-    layoutPositioning: oneOf(change.stackPositioning, ['ABSOLUTE']) ?? 'AUTO',
+    layoutPositioning: importPositioning(change.stackPositioning),
     layoutGrow: change.stackChildPrimaryGrow ?? 0,
     layoutAlignSelf: importAlignSelf(change.stackChildAlignSelf),
     counterAxisAlignContent: oneOf(change.stackCounterAlignContent, ['SPACE_BETWEEN']) ?? 'AUTO',

@@ -4,11 +4,17 @@ import {
   defaultFontFamily,
   defaultFontSize,
   type RunStyle,
-  type TextCase,
 } from '../../../document/records/text-style'
 import type { Blobs, NodeChange } from '../../kiwi/node-change'
 import type { DerivedTextData } from '../../kiwi/values'
-import { importStackMode, keepEnum, oneOf } from '../values/enums'
+import {
+  importLeadingTrim,
+  importStackMode,
+  importTextAlignVertical,
+  importTextCase,
+  importTextTruncation,
+  oneOf,
+} from '../values/enums'
 import { importFontFeatures } from '../values/font-features'
 import { importFontVariations } from '../values/font-variations'
 import { getOwnPluginData } from '../values/plugin-data'
@@ -25,10 +31,10 @@ export function importTextFields(change: NodeChange, blobs: Blobs): NodeChanges 
     fontFamily: change.fontName?.family ?? defaultFontFamily,
     ...importFontStyle(change.fontName?.style),
     textAlignHorizontal: importTextAlignHorizontal(change.textAlignHorizontal),
-    textAlignVertical: oneOf(change.textAlignVertical, ['CENTER', 'BOTTOM']) ?? 'TOP',
+    textAlignVertical: importTextAlignVertical(change.textAlignVertical),
     textAutoResize: importTextAutoResize(change.textAutoResize),
-    textCase: keepEnum<TextCase>(change.textCase, 'ORIGINAL'),
-    leadingTrim: oneOf(change.leadingTrim, ['CAP_HEIGHT']) ?? 'NONE',
+    textCase: importTextCase(change.textCase),
+    leadingTrim: importLeadingTrim(change.leadingTrim),
     ...importTextDecorationFields(change),
     lineHeight: importLineHeight(change),
     letterSpacing: letterSpacingToPixels(change.letterSpacing, change.fontSize),
@@ -36,7 +42,7 @@ export function importTextFields(change: NodeChange, blobs: Blobs): NodeChanges 
     styleRuns: importStyleRuns(change),
     fontVariations: importFontVariations(change),
     fontFeatures: importFontFeatures(change),
-    textTruncation: oneOf(change.textTruncation, ['ENDING']) ?? 'DISABLED',
+    textTruncation: importTextTruncation(change.textTruncation),
     textDirection: oneOf(getOwnPluginData(change, 'textDirection'), ['LTR', 'RTL']) ?? 'AUTO',
     figmaDerivedLayout: layoutSize ? { width: layoutSize.x, height: layoutSize.y } : null,
     figmaDerivedTextGlyphs: importDerivedGlyphs(change.derivedTextData, blobs),

@@ -1,4 +1,4 @@
-import type { BlendMode, NodeStroke } from '../../../document/records/paint'
+import type { NodeStroke } from '../../../document/records/paint'
 import {
   assignDefined,
   definedEntries,
@@ -6,7 +6,6 @@ import {
   pickKeys,
 } from '../../../document/records/plain-data'
 import type { NodeChanges, NodeFields } from '../../../document/records/scene-node'
-import type { TextCase } from '../../../document/records/text-style'
 import type { NodeChange } from '../../kiwi/node-change'
 import { importArcData, importStrokeCap, importStrokeJoin } from '../import/geometry-fields'
 import { importFontStyle, importStyleRuns } from '../import/style-runs'
@@ -14,13 +13,18 @@ import { importTextAlignHorizontal, importTextAutoResize } from '../import/text-
 import { importBoundVariables } from '../import/variable-bindings'
 import {
   importAlignSelf,
+  importBlendMode,
   importCounterAlign,
+  importLeadingTrim,
+  importPositioning,
   importPrimaryAlign,
   importStackMode,
   importStackSizing,
+  importStackWrap,
+  importTextAlignVertical,
+  importTextCase,
   importTextDecoration,
-  keepEnum,
-  oneOf,
+  importTextTruncation,
 } from '../values/enums'
 import { importEffects, importPaints, importStrokeAlign, importStrokes } from '../values/paints'
 import { letterSpacingToPixels, lineHeightToPixels } from '../values/text-metrics'
@@ -59,7 +63,7 @@ function paintProps(override: NodeChange, node: NodeFields): NodeChanges {
     fills: ifPresent(override.fillPaints, importPaints),
     strokes: strokeProps(override, node),
     effects: ifPresent(override.effects, importEffects),
-    blendMode: ifPresent(override.blendMode, (mode) => keepEnum<BlendMode>(mode, 'PASS_THROUGH')),
+    blendMode: ifPresent(override.blendMode, importBlendMode),
     independentStrokeWeights: override.borderStrokeWeightsIndependent,
   }
 }
@@ -110,12 +114,10 @@ function layoutProps(override: NodeChange): NodeChanges {
     counterAxisSizing: ifPresent(override.stackCounterSizing, importStackSizing),
     primaryAxisAlign: ifPresent(override.stackPrimaryAlignItems, importPrimaryAlign),
     counterAxisAlign: ifPresent(override.stackCounterAlignItems, importCounterAlign),
-    layoutWrap: ifPresent(override.stackWrap, (wrap) => oneOf(wrap, ['WRAP']) ?? 'NO_WRAP'),
+    layoutWrap: ifPresent(override.stackWrap, importStackWrap),
     layoutGrow: override.stackChildPrimaryGrow,
     layoutAlignSelf: ifPresent(override.stackChildAlignSelf, importAlignSelf),
-    layoutPositioning: ifPresent(override.stackPositioning, (positioning) =>
-      positioning === 'ABSOLUTE' ? positioning : 'AUTO',
-    ),
+    layoutPositioning: ifPresent(override.stackPositioning, importPositioning),
     paddingTop: override.stackVerticalPadding,
     paddingBottom: override.stackPaddingBottom,
     paddingLeft: override.stackHorizontalPadding,
@@ -133,16 +135,11 @@ function textProps(override: NodeChange): NodeChanges {
     ...(fontName?.style && importFontStyle(fontName.style)),
     ...textMetricProps(override),
     textAlignHorizontal: ifPresent(override.textAlignHorizontal, importTextAlignHorizontal),
-    textAlignVertical: ifPresent(
-      override.textAlignVertical,
-      (align) => oneOf(align, ['CENTER', 'BOTTOM']) ?? 'TOP',
-    ),
-    textCase: ifPresent(override.textCase, (textCase) => keepEnum<TextCase>(textCase, 'ORIGINAL')),
-    leadingTrim: ifPresent(override.leadingTrim, (trim) => oneOf(trim, ['CAP_HEIGHT']) ?? 'NONE'),
+    textAlignVertical: ifPresent(override.textAlignVertical, importTextAlignVertical),
+    textCase: ifPresent(override.textCase, importTextCase),
+    leadingTrim: ifPresent(override.leadingTrim, importLeadingTrim),
     textAutoResize: ifPresent(override.textAutoResize, importTextAutoResize),
-    textTruncation: ifPresent(override.textTruncation, (truncation) =>
-      truncation === 'ENDING' ? truncation : 'DISABLED',
-    ),
+    textTruncation: ifPresent(override.textTruncation, importTextTruncation),
     textDecoration: ifPresent(override.textDecoration, importTextDecoration),
   }
 }

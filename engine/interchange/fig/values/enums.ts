@@ -6,12 +6,18 @@ import type {
   LayoutSizing,
   PrimaryAxisAlign,
 } from '../../../document/records/layout-fields'
+import type { BlendMode } from '../../../document/records/paint'
 import type {
   BooleanOperation,
   MaskType,
+  SceneNode,
   SharedStyleType,
 } from '../../../document/records/scene-node'
-import type { TextDecoration } from '../../../document/records/text-style'
+import type {
+  TextAlignVertical,
+  TextCase,
+  TextDecoration,
+} from '../../../document/records/text-style'
 import type { NodeChange } from '../../kiwi/node-change'
 
 export function oneOf<const T extends string>(
@@ -48,6 +54,10 @@ export function importStackSizing(value: string | undefined): LayoutSizing {
   return value === 'FILL' ? 'FILL' : 'FIXED'
 }
 
+export function importStackWrap(value: string | undefined): SceneNode['layoutWrap'] {
+  return oneOf(value, ['WRAP']) ?? 'NO_WRAP'
+}
+
 export function importPrimaryAlign(value: string | undefined): PrimaryAxisAlign {
   if (value === 'SPACE_EVENLY') return 'SPACE_BETWEEN'
   return oneOf(value, ['CENTER', 'MAX', 'SPACE_BETWEEN']) ?? 'MIN'
@@ -61,8 +71,32 @@ export function importAlignSelf(value: string | undefined): LayoutAlignSelf {
   return oneOf(value, ['MIN', 'CENTER', 'MAX', 'STRETCH', 'BASELINE']) ?? 'AUTO'
 }
 
+export function importPositioning(value: string | undefined): SceneNode['layoutPositioning'] {
+  return oneOf(value, ['ABSOLUTE']) ?? 'AUTO'
+}
+
 export function importConstraint(value: string | undefined): Constraint {
   return oneOf(value, ['CENTER', 'MAX', 'STRETCH', 'SCALE']) ?? 'MIN'
+}
+
+export function importBlendMode(value: string | undefined): BlendMode {
+  return keepEnum(value, 'PASS_THROUGH')
+}
+
+export function importTextAlignVertical(value: string | undefined): TextAlignVertical {
+  return oneOf(value, ['CENTER', 'BOTTOM']) ?? 'TOP'
+}
+
+export function importTextCase(value: string | undefined): TextCase {
+  return keepEnum(value, 'ORIGINAL')
+}
+
+export function importLeadingTrim(value: string | undefined): SceneNode['leadingTrim'] {
+  return oneOf(value, ['CAP_HEIGHT']) ?? 'NONE'
+}
+
+export function importTextTruncation(value: string | undefined): SceneNode['textTruncation'] {
+  return oneOf(value, ['ENDING']) ?? 'DISABLED'
 }
 
 export function importTextDecoration(value: string | undefined): TextDecoration {
