@@ -1,4 +1,4 @@
-import { copyIdOfKey, overrideKeyOf } from '../records/component-fields'
+import { copyIdOfKey, nodeIdsOfField } from '../records/component-fields'
 import { type CopyMode, copyNodeFields } from '../records/copy-node'
 import type { NodeId } from '../records/node-id'
 import { definedEntries } from '../records/plain-data'
@@ -89,11 +89,8 @@ export function getInstances(graph: GraphCore, componentId: NodeId): SceneNode[]
  * what it had edited in them.
  */
 export function keepEditsOfDeletedComponent(graph: GraphCore, componentId: NodeId): void {
-  const suffix = overrideKeyOf('', 'sourceComponentId')
   for (const { overrides } of getInstances(graph, componentId)) {
-    const swappedIds = Object.keys(overrides)
-      .filter((key) => key.endsWith(suffix) && overrides[key])
-      .map((key) => key.slice(0, -suffix.length))
+    const swappedIds = nodeIdsOfField(overrides, 'sourceComponentId')
     for (const swapped of existingNodes(graph, swappedIds)) recordOwnEdits(graph, swapped)
   }
 }

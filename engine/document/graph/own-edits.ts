@@ -2,6 +2,7 @@ import { parentOf } from '../geometry/node-transform'
 import {
   type ComponentPropertyReference,
   type InstanceOverrides,
+  nodeIdsOfField,
   overrideKeyOf,
 } from '../records/component-fields'
 import type { NodeId } from '../records/node-id'
@@ -51,12 +52,7 @@ export function removalKeyOf(originalId: NodeId): string {
 
 /** The component's nodes whose copies the user deleted from the instance. */
 export function removedOriginals(graph: GraphCore, { overrides }: SceneNode): SceneNode[] {
-  const suffix = removalKeyOf('')
-  const keys = Object.keys(overrides).filter((key) => key.endsWith(suffix))
-  return existingNodes(
-    graph,
-    keys.map((key) => key.slice(0, -suffix.length)),
-  )
+  return existingNodes(graph, nodeIdsOfField(overrides, 'removed'))
 }
 
 /** The key in the owner's overrides for a field of the owner or of a copy in it. */

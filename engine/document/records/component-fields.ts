@@ -65,6 +65,14 @@ export function copyIdOfKey(key: string): NodeId {
   return key.endsWith(':removed') ? '' : key.slice(0, Math.max(0, key.lastIndexOf(':')))
 }
 
+/** The ids of the nodes for which this field is overridden. */
+export function nodeIdsOfField(overrides: Readonly<InstanceOverrides>, field: string): NodeId[] {
+  const suffix = overrideKeyOf('', field)
+  return Object.keys(overrides)
+    .filter((key) => key.endsWith(suffix) && overrides[key])
+    .map((key) => key.slice(0, -suffix.length))
+}
+
 export function copyPropertyDefinitions(
   definitions: readonly ComponentPropertyDefinition[],
 ): ComponentPropertyDefinition[] {
