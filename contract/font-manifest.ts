@@ -8,7 +8,6 @@ const LayerFontSourceSchema = openObject({
   byte_length: v.fallback(v.number(), 0),
   sha256: v.fallback(v.string(), ''),
 })
-export type LayerFontSource = v.InferOutput<typeof LayerFontSourceSchema>
 
 const LayerFontSchema = openObject({
   id: v.string(),

@@ -29,14 +29,19 @@ type AssetIdByHash = ReadonlyMap<string, string>
 const MIN_LAYER_SIZE = 0.01
 const FONT_FIELDS = ['fontFamily', 'fontSize', 'fontWeight', 'italic'] as const
 
-const LAYER_TYPES: Partial<Record<SceneNodeType, LayerNode['type']>> = {
+type LayerTypes = Partial<Record<SceneNodeType, LayerNode['type']>>
+
+const LAYER_TYPES = {
   FRAME: 'frame',
   GROUP: 'group',
   TEXT: 'text',
   ELLIPSE: 'ellipse',
   VECTOR: 'path',
   RECTANGLE: 'rectangle',
-}
+} satisfies LayerTypes
+
+/** The types of nodes that documents can hold. */
+export type StorableNodeType = keyof typeof LAYER_TYPES
 
 /**
  * The node's record, or null for a type that documents can't hold. Only fields whose value has
@@ -89,7 +94,7 @@ function layerType(
   if (metadata?.type === 'image' || metadata?.type === 'group') return metadata.type
   // A duplicated image has no metadata.
   if (node.type === 'RECTANGLE' && assetIdOf(node, assetIdByHash)) return 'image'
-  return LAYER_TYPES[node.type]
+  return (LAYER_TYPES as LayerTypes)[node.type]
 }
 
 function writeContent(

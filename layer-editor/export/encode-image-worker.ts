@@ -1,7 +1,10 @@
 import { readFileBase64 } from '../../renderer/api/client/read-file-base64'
-import type { EncodeImageRequest, EncodeImageResponse } from './encode-image'
+import type { EncodeImageRequest, EncodeImageResponse, ImageFormat } from './encode-image'
 
-const JPEG_QUALITY = 0.92
+const ENCODE_OPTIONS: Record<ImageFormat, ImageEncodeOptions> = {
+  png: { type: 'image/png' },
+  jpg: { type: 'image/jpeg', quality: 0.92 },
+}
 const JPEG_BACKGROUND = '#ffffff'
 
 self.addEventListener('message', async ({ data }: MessageEvent<EncodeImageRequest>) => {
@@ -30,8 +33,6 @@ async function encode({
     context.fillStyle = JPEG_BACKGROUND
     context.fillRect(0, 0, width, height)
   }
-  const blob = await canvas.convertToBlob(
-    format === 'jpg' ? { type: 'image/jpeg', quality: JPEG_QUALITY } : { type: 'image/png' },
-  )
+  const blob = await canvas.convertToBlob(ENCODE_OPTIONS[format])
   return { ok: true, dataUrl: `data:${blob.type};base64,${await readFileBase64(blob)}` }
 }

@@ -1,6 +1,8 @@
 import * as v from 'valibot'
+import type { DesktopApiRequest } from '../../../contract/api'
+import type { AssetUploadRequest } from '../../../contract/assets'
 import type { InvokeChannel, InvokeChannels } from '../../../contract/channels'
-import { INVALID_REQUEST_LIMIT } from '../../../contract/image-models'
+import { type ImageModelProfileInput, INVALID_REQUEST_LIMIT } from '../../../contract/image-models'
 import { JsonObjectSchema } from '../schemas/json-object'
 import { LocalImageRequestSchema } from '../schemas/local-images'
 import { nullishField, stringField } from '../schemas/tolerant-fields'
@@ -28,7 +30,7 @@ const ApiRequestSchema = v.object({
   headers: nullishField(v.record(v.string(), v.pipe(v.unknown(), v.transform(String)))),
   body: v.optional(v.unknown()),
   timeoutMs: nullishField(v.number()),
-})
+} satisfies Record<keyof DesktopApiRequest, v.GenericSchema>)
 
 const UploadRequestSchema = v.object({
   projectId: text,
@@ -36,7 +38,7 @@ const UploadRequestSchema = v.object({
   mimeType: stringField,
   assetType: stringField,
   base64: v.nullish(v.string(), ''),
-})
+} satisfies Record<keyof AssetUploadRequest, v.GenericSchema>)
 
 const ProfileInputSchema = v.object({
   id: text,
@@ -51,7 +53,7 @@ const ProfileInputSchema = v.object({
   parseAutoSizeFromImagePlan: flag,
   sendAutoAspectResolutionAsSize: flag,
   apiKey: text,
-})
+} satisfies Record<keyof ImageModelProfileInput, v.GenericSchema>)
 
 const LayerFontRequestSchema = v.message(
   v.union([

@@ -52,7 +52,7 @@ export const LocalImageRequestSchema: v.GenericSchema<unknown, LocalImageRequest
   feedback: text,
   annotationSnapshot: nullishField(v.looseObject({ data_url: stringField })),
   sourceVariantId: text,
-})
+} satisfies Record<keyof LocalImageRequest, v.GenericSchema>)
 
 /** The fallbacks cover records written by earlier versions. */
 export const LocalGenerationSchema = v.object({
