@@ -176,6 +176,20 @@ test('an expired image shows a placeholder', async () => {
   await page.getByText('作品暂时无法加载。').waitFor()
 })
 
+test('images that fail to load appear once the service recovers', async () => {
+  // The selected image and a thumbnail.
+  const image = { path: '/api/variants/:id/image' }
+  for (let count = 0; count < 2; count++)
+    running.service.control.failNext({ ...image, status: 503 })
+  await openProject({ state: 'delivered' })
+  const loaded = () =>
+    page
+      .locator('.artwork-image img, .delivery-rows img')
+      .evaluateAll((images: HTMLImageElement[]) => images.filter((image) => image.naturalWidth > 0))
+  await expect.poll(async () => (await loaded()).length).toBe(5)
+  await expect.poll(() => page.locator('.delivery-rows button:disabled').count()).toBe(0)
+})
+
 test('new messages scroll the conversation only when it is at the bottom', async () => {
   const projectId = await openProject({ state: 'generating', messages: 40 })
   const flow = page.locator('.agent-chat-flow')

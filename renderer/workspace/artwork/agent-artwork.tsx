@@ -25,7 +25,7 @@ interface AgentArtworkProps extends ArtworkActions {
   maximized: boolean
   onToggleMaximize: () => void
   resolutionTier: string
-  onUnavailable: (url: string) => void
+  onUnavailable: (url: string) => () => void
 }
 
 /** The artwork pane: the selected image, its actions and the strip of all versions. */

@@ -1,6 +1,7 @@
-import { type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { staticImageUrl } from '../../images/image-url'
+import { useImageFailure } from '../../images/use-image-failure'
 import { Button } from '../../ui/button'
 import { PageError } from '../../ui/feedback/page-state'
 import { useWheel } from '../../ui/use-wheel'
@@ -14,14 +15,15 @@ interface ArtworkStageProps {
   image: DeliveredImage
   zoom: ArtworkZoom
   onPreview: () => void
-  onUnavailable: (url: string) => void
+  onUnavailable: (url: string) => () => void
 }
 
 /** The zoomed image in a scroll area; it can be panned when it overflows. */
 export function ArtworkStage({ image, zoom, onPreview, onUnavailable }: ArtworkStageProps) {
   const { image_url: url, version_index: version } = image
   const scroller = useRef<HTMLDivElement>(null)
-  const [failedUrl, setFailedUrl] = useState('')
+  const src = staticImageUrl(url)
+  const { failed, onError, reload } = useImageFailure(src, () => onUnavailable(url))
   const pan = usePan(scroller, zoom.canPan)
   useAvailableArea(scroller, zoom)
   useWheelZoom(scroller, zoom)
@@ -33,9 +35,9 @@ export function ArtworkStage({ image, zoom, onPreview, onUnavailable }: ArtworkS
   }
   return (
     <div ref={scroller} className="artwork-stage" onScroll={rememberCenter}>
-      {failedUrl === url ? (
+      {failed || !src ? (
         <PageError text="作品暂时无法加载。">
-          <Button onClick={() => setFailedUrl('')}>重新加载</Button>
+          <Button onClick={reload}>重新加载</Button>
         </PageError>
       ) : (
         <button
@@ -51,16 +53,13 @@ export function ArtworkStage({ image, zoom, onPreview, onUnavailable }: ArtworkS
           <img
             // Without a key the previous image stays visible until this one has loaded.
             key={url}
-            src={staticImageUrl(url)}
+            src={src}
             alt={`设计作品 · 版本 ${version}`}
             draggable={false}
             onLoad={({ currentTarget: { naturalWidth: width, naturalHeight: height } }) => {
               if (width > 0 && height > 0) zoom.imageLoaded({ width, height })
             }}
-            onError={() => {
-              setFailedUrl(url)
-              onUnavailable(url)
-            }}
+            onError={onError}
           />
         </button>
       )}

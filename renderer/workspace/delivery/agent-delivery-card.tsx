@@ -17,9 +17,9 @@ interface AgentDeliveryCardProps {
   directions: readonly DesignDirection[]
   /** The image shown in the artwork pane. */
   selectedId: string | undefined
-  unavailableUrls: ReadonlySet<string>
+  unavailableUrls: readonly string[]
   onPreview: (image: DeliveredImage) => void
-  onUnavailable: (url: string) => void
+  onUnavailable: (url: string) => () => void
 }
 
 /** The images of one delivery, one row each. */
@@ -62,7 +62,7 @@ function DeliveryRow(
 ) {
   const { group, image, title, unavailableUrls, onPreview, onUnavailable } = props
   const { image_url: url, version_index: version } = image
-  const disabled = !url || unavailableUrls.has(url)
+  const disabled = !url || unavailableUrls.includes(url)
   const state = image.settlement_status === 'settled' ? '已交付' : '待结算'
   const kind = variantKindLabel(image).replace('初次生成', '初版')
   const number = image.direction_image_index

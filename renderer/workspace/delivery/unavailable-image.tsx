@@ -1,6 +1,6 @@
 import { ImageOff } from 'lucide-react'
-import { useState } from 'react'
 import { parseServerTime } from '../../api/records/parse-server-time'
+import { useImageFailure } from '../../images/use-image-failure'
 import { Icon } from '../../ui/icon'
 import './unavailable-image.css'
 
@@ -13,26 +13,16 @@ interface UnavailableImageProps {
   createdAt?: string
   /** Shows only the icon. */
   compact?: boolean
-  onUnavailable?: () => void
+  /** Called when the image fails. The returned function is called once it loads or is removed. */
+  onUnavailable?: () => () => void
 }
 
-/** An image, or a placeholder with the reason if it fails to load. */
+/** An image, or a placeholder with the reason for as long as it fails to load. */
 export function UnavailableImage(props: UnavailableImageProps) {
   const { src, alt, createdAt, compact = false, onUnavailable } = props
-  const [failedSrc, setFailedSrc] = useState<string>()
-  if (src && failedSrc !== src) {
-    return (
-      <img
-        loading="lazy"
-        src={src}
-        alt={alt}
-        draggable={false}
-        onError={() => {
-          setFailedSrc(src)
-          onUnavailable?.()
-        }}
-      />
-    )
+  const { failed, onError } = useImageFailure(src, onUnavailable)
+  if (src && !failed) {
+    return <img loading="lazy" src={src} alt={alt} draggable={false} onError={onError} />
   }
   const created = parseServerTime(createdAt)
   const expired = created > 0 && Date.now() - created > RETENTION_MS

@@ -14,11 +14,13 @@ interface ArtworkView {
   readonly hasArtwork: boolean
   readonly selected: DeliveredImage | undefined
   readonly hiddenSide: HiddenSide | undefined
-  readonly unavailableUrls: ReadonlySet<string>
+  /** One entry for each element that fails to load its image. */
+  readonly unavailableUrls: readonly string[]
   hide(side: HiddenSide | undefined): void
   /** Shows the image beside the conversation, or instead of it in a narrow window. */
   selectArtwork(image: DeliveredImage): void
-  markUnavailable(url: string): void
+  /** Disables the image's preview buttons until the returned function is called. */
+  markUnavailable(url: string): () => void
 }
 
 export const ArtworkViewContext = createContext<ArtworkView | null>(null)
@@ -40,7 +42,7 @@ export function useArtworkViewState(): ArtworkView {
   const revising = useWorkspace(isRevisionMode)
   const [selections, setSelections] = useState<Readonly<Record<string, ArtworkSelection>>>({})
   const [requestedHiddenSide, hide] = useState<HiddenSide>()
-  const [unavailableUrls, setUnavailableUrls] = useState<ReadonlySet<string>>(new Set())
+  const [unavailableUrls, setUnavailableUrls] = useState<readonly string[]>([])
 
   return useMemo(() => {
     const images = artworkList({ variants, localImages, clockOffset }, apiBaseUrl)
@@ -58,7 +60,10 @@ export function useArtworkViewState(): ArtworkView {
         setSelections((others) => ({ ...others, [projectId]: selection }))
         hide(isSinglePaneLayout() ? 'chat' : undefined)
       },
-      markUnavailable: (url) => setUnavailableUrls((urls) => new Set(urls).add(url)),
+      markUnavailable(url) {
+        setUnavailableUrls((urls) => [...urls, url])
+        return () => setUnavailableUrls((urls) => urls.toSpliced(urls.indexOf(url), 1))
+      },
     }
   }, [
     projectId,
