@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs'
 import type { Page } from 'playwright-core'
+import { PNG } from 'pngjs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ProjectSeed } from '../../local-service/control/seed-project'
 import { TO_TEXT_END } from '../support/caret-keys'
@@ -214,11 +215,12 @@ test('new messages scroll the conversation only when it is at the bottom', async
 
 test('attachments that load late do not push the last message out of view', async () => {
   const { control } = running.service
-  const assetId = await page.evaluate(async () => {
+  const png = PNG.sync.write(new PNG({ width: 1, height: 1 })).toString('base64')
+  const assetId = await page.evaluate(async (base64) => {
     const file = { fileName: '产品.png', mimeType: 'image/png', assetType: 'product_image' }
-    const uploaded = await window.orvantaDesktop!.assets.upload({ ...file, base64: 'iVBORw0K' })
+    const uploaded = await window.orvantaDesktop!.assets.upload({ ...file, base64 })
     return (uploaded as { asset: { id: string } }).asset.id
-  })
+  }, png)
   const release = control.holdNext({ path: '/api/projects/:id/assets' })
   await openProject({ state: 'intake', assetIds: [assetId], brief: '柿饼礼盒\n'.repeat(50) })
   await button('查看进度').waitFor()

@@ -1,5 +1,6 @@
 import { FileText } from 'lucide-react'
 import type { ProjectAsset } from '../../api/records/project-asset'
+import { useImageFailure } from '../../images/use-image-failure'
 import { Icon } from '../../ui/icon'
 import { assetThumbnailUrl } from '../composer/attachments/asset-thumbnail-url'
 import { assetTypeLabel, isImageAsset } from '../composer/attachments/attachment-kinds'
@@ -20,21 +21,36 @@ export function MessageAssetPreviews({ assets, apiBaseUrl }: MessageAssetPreview
       {images.length > 0 && (
         <div className="message-thumbnails">
           {images.map((asset) => (
-            <img
-              key={asset.id}
-              loading="lazy"
-              src={assetThumbnailUrl(asset, apiBaseUrl)}
-              alt={asset.file_name || assetTypeLabel(asset)}
-            />
+            <MessageImage key={asset.id} asset={asset} src={assetThumbnailUrl(asset, apiBaseUrl)} />
           ))}
         </div>
       )}
       {files.map((asset) => (
-        <p key={asset.id} className="message-file">
-          <Icon of={FileText} size="small" />
-          {assetTypeLabel(asset)}：{asset.file_name}
-        </p>
+        <MessageFile key={asset.id} asset={asset} />
       ))}
     </>
+  )
+}
+
+function MessageImage({ asset, src }: { asset: ProjectAsset; src: string }) {
+  const { failed, onError } = useImageFailure(src)
+  // The browser can't display every image format, such as HEIC.
+  if (failed) return <MessageFile asset={asset} />
+  return (
+    <img
+      loading="lazy"
+      src={src}
+      alt={asset.file_name || assetTypeLabel(asset)}
+      onError={onError}
+    />
+  )
+}
+
+function MessageFile({ asset }: { asset: ProjectAsset }) {
+  return (
+    <p className="message-file">
+      <Icon of={FileText} size="small" />
+      {assetTypeLabel(asset)}：{asset.file_name}
+    </p>
   )
 }

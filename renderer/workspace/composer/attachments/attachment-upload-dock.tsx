@@ -1,6 +1,7 @@
 import { FileText, Layers, type LucideIcon, Plus, X } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import type { ProjectAsset } from '../../../api/records/project-asset'
+import { useImageFailure } from '../../../images/use-image-failure'
 import { Icon } from '../../../ui/icon'
 import { Tooltip } from '../../../ui/overlays/tooltip'
 import {
@@ -95,10 +96,12 @@ function AttachmentCard({
 }: AttachmentCardProps) {
   const name = asset.file_name || assetTypeLabel(asset)
   const isImage = isImageAsset(asset)
+  const src = isImage ? resolveAssetUrl(asset) : ''
+  const { failed, onError } = useImageFailure(src)
   return (
     <li className="attachment-card" style={style}>
-      {isImage ? (
-        <img src={resolveAssetUrl(asset) || undefined} alt={name} draggable={false} />
+      {src && !failed ? (
+        <img src={src} alt={name} draggable={false} onError={onError} />
       ) : (
         <span className="attachment-file">
           <Icon of={FileText} />
