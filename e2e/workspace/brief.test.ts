@@ -50,13 +50,18 @@ test('a failed upload is reported by name and the other files still upload', asy
   control.failNext({ method: 'POST', path: '/api/assets', status: 500 })
   await attach(['礼盒.png', '柿饼.png', '内衬.png'])
 
-  await page.getByText('上传失败：礼盒.png，可重新选择上传；其他文件继续上传。').waitFor()
+  const error = page.getByText('上传失败：礼盒.png，服务暂时不可用，请稍后重试。')
+  await error.waitFor()
   const images = page.getByRole('list', { name: '已上传素材' }).locator('img')
   const shown = () =>
     images.evaluateAll((images: HTMLImageElement[]) =>
       images.filter((image) => image.naturalWidth > 0).map((image) => image.alt),
     )
   await expect.poll(shown).toEqual(['柿饼.png', '内衬.png'])
+  expect(await error.count()).toBe(1)
+
+  await attach(['礼盒.png'])
+  await error.waitFor({ state: 'detached' })
 })
 
 test('an unsent brief is still there after a look at a project and a reload', async () => {
