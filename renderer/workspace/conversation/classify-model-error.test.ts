@@ -24,3 +24,34 @@ test.each([
     text === summary ? { summary } : { summary, detail: text },
   )
 })
+
+const REJECTED_CONTENT = '图片生成失败：内容或生成结果未通过安全审核，请调整描述或素材后重试'
+const REJECTED_KEY = '图片生成失败：API Key 无效，请在模型配置中检查后重试'
+
+test.each([
+  ['Your request was rejected as a result of our safety system.', REJECTED_CONTENT],
+  [
+    'The request failed because the input text may contain sensitive information.',
+    REJECTED_CONTENT,
+  ],
+  ['Input data may contain inappropriate content.', REJECTED_CONTENT],
+  ['Incorrect API key provided: sk-a****. You can find it at https://a.example', REJECTED_KEY],
+  ["The API key doesn't exist. Request id: 0217", REJECTED_KEY],
+  ['无效的令牌 (request id: 2026)', REJECTED_KEY],
+  ['本地模型请求失败（401）。', REJECTED_KEY],
+  [
+    "Invalid value for 'size'",
+    '图片生成失败：图片尺寸或比例不受当前模型支持，请调整图片规格后重试',
+  ],
+  ['The server had an error', '任务暂时未能完成，请稍后重试。'],
+])('summarizes the error "%s" of a model of the user', (text, summary) => {
+  expect(classifyModelError(text, true)).toEqual({ summary, detail: text })
+})
+
+test.each([
+  '本地模型请求失败（502）。',
+  'API Key 含有无法发送的字符，请重新填写。',
+  '远程图片模型需要先在模型配置页保存 API Key。',
+])('keeps the message "%s"', (text) => {
+  expect(classifyModelError(text, true)).toEqual({ summary: text })
+})

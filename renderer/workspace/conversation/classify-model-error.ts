@@ -8,11 +8,13 @@ const PREFIX = /^(?:图片重新生成失败|图片生成失败|图片修改失�
 const TECHNICAL_WORDS =
   /psycopg|sqlalchemy|traceback|deadlock|exception|\[SQL:|\[parameters:|https?:\/\/|\b(?:error|failed|timeout)\b/i
 
-const IMAGE_ERRORS: readonly (readonly [cause: RegExp, advice: string])[] = [
-  [
-    /sensitivecontentdetected|safety policy|image_safety/i,
-    '内容或生成结果未通过安全审核，请调整描述或素材后重试',
-  ],
+const COPYRIGHT_ADVICE = '涉及版权 IP 或者数字资产，无法生成'
+const SAFETY_ADVICE = '内容或生成结果未通过安全审核，请调整描述或素材后重试'
+
+type ErrorAdvice = readonly (readonly [cause: RegExp, advice: string])[]
+
+const IMAGE_ERRORS: ErrorAdvice = [
+  [/sensitivecontentdetected|safety policy|image_safety/i, SAFETY_ADVICE],
   [
     /sequential_image_generation.*not supported|not supported.*sequential_image_generation/is,
     '当前图片模型不支持该生成方式，请切换图片模型后重试',
@@ -25,22 +27,45 @@ const IMAGE_ERRORS: readonly (readonly [cause: RegExp, advice: string])[] = [
   [/没有按照预期生成图片/, '模型未能生成有效图片，请调整描述后重试'],
 ]
 
+/** Model services that users configure word their errors differently and share no error codes. */
+const REJECTED_CONTENT =
+  /copyright|safety|content[ _](?:policy|management|filter)|moderation|sensitive ?(?:content|information|words)|inappropriate content|prohibited_content|敏感内容/i
+const REJECTED_API_KEY =
+  /（401）|unauthori[sz]ed|authentication|(?:incorrect|invalid|provide an) (?:api[ -]?key|subscription key|token)|api[ -]?key (?:is|not|format|doesn't)\b|无效的令牌|身份验证/i
+
+const OWN_MODEL_ERRORS: ErrorAdvice = [
+  [REJECTED_API_KEY, 'API Key 无效，请在模型配置中检查后重试'],
+  [/copyright/i, COPYRIGHT_ADVICE],
+  [REJECTED_CONTENT, SAFETY_ADVICE],
+  ...IMAGE_ERRORS,
+]
+
+/** Whether the user's own model rejected the description, which it would do again. */
+export function isContentRejection(text: string): boolean {
+  return REJECTED_CONTENT.test(text)
+}
+
 /** Turns a model provider's error into a message that the user can act on. */
-export function classifyModelError(text: string): ClassifiedModelError {
+export function classifyModelError(text: string, isOwnModel = false): ClassifiedModelError {
   if (/proposal model (?:api error|request failed)/i.test(text)) {
     return { summary: '设计方案暂时未能完成，设计服务返回异常，请稍后重试。', detail: text }
   }
   if (!/image model (?:api error|request failed)/i.test(text)) {
+    const advice = isOwnModel && findAdvice(OWN_MODEL_ERRORS, text)
+    if (advice) return { summary: `图片生成失败：${advice}`, detail: text }
     if (!looksTechnical(text)) return { summary: text }
     return { summary: '任务暂时未能完成，请稍后重试。', detail: text }
   }
   if (/copyright/i.test(text)) {
-    return { summary: '图片生成失败：涉及版权 IP 或者数字资产，无法生成', detail: text }
+    return { summary: `图片生成失败：${COPYRIGHT_ADVICE}`, detail: text }
   }
   const prefix = PREFIX.exec(text)?.[0] ?? '图片生成失败'
-  const advice =
-    IMAGE_ERRORS.find(([cause]) => cause.test(text))?.[1] ?? '图片服务暂时无法完成请求，请稍后重试'
+  const advice = findAdvice(IMAGE_ERRORS, text) ?? '图片服务暂时无法完成请求，请稍后重试'
   return { summary: `${prefix}：${advice}`, detail: text }
+}
+
+function findAdvice(errors: ErrorAdvice, text: string): string | undefined {
+  return errors.find(([cause]) => cause.test(text))?.[1]
 }
 
 function looksTechnical(text: string): boolean {

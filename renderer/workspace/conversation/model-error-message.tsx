@@ -3,9 +3,15 @@ import { classifyModelError } from './classify-model-error'
 import './model-error-message.css'
 import { TextToggle } from './text-toggle'
 
+interface ModelErrorMessageProps {
+  message: string
+  /** Whether the error comes from a model that the user has configured. */
+  isOwnModel?: boolean
+}
+
 /** A user-facing summary of the error, with the original text behind a toggle. */
-export function ModelErrorMessage({ message }: { message: string }) {
-  const { summary, detail } = classifyModelError(message)
+export function ModelErrorMessage({ message, isOwnModel }: ModelErrorMessageProps) {
+  const { summary, detail } = classifyModelError(message, isOwnModel)
   return (
     <div className="model-error-message">
       <p>{summary}</p>

@@ -3,6 +3,7 @@ import { parseServerTime } from '../../api/records/parse-server-time'
 import { avatarFallbackImages } from '../../images/static-assets'
 import { Avatar } from '../../ui/avatar'
 import { Button } from '../../ui/button'
+import { isContentRejection } from '../conversation/classify-model-error'
 import { ModelErrorMessage } from '../conversation/model-error-message'
 import { WaitingRow } from '../conversation/progress/waiting-row'
 import { StateCard } from '../conversation/state-card'
@@ -33,7 +34,6 @@ export function LocalJobCard(props: LocalJobCardProps) {
       {label}
     </Button>
   )
-  const primary = isNextStep ? 'primary' : undefined
   const cancel = summary.canCancel && action('cancel', '取消等待图片')
 
   if (summary.active) {
@@ -54,7 +54,10 @@ export function LocalJobCard(props: LocalJobCardProps) {
       </>
     )
   }
-  const errors = new Set(job.items.flatMap((item) => item.error || []))
+  const errors = [...new Set(job.items.flatMap((item) => item.error || []))]
+  // A retried revision sends the same description again; other jobs send the current prompts.
+  const isRetryFutile = job.kind === 'revision' && errors.some(isContentRejection)
+  const primary = isNextStep && !isRetryFutile ? 'primary' : undefined
   return (
     <StateCard
       avatar={avatar}
@@ -70,8 +73,8 @@ export function LocalJobCard(props: LocalJobCardProps) {
       {isOutcomeUnknown && job.kind === 'generation' && (
         <p>仍需要的图片，可在上方设计方案中重新生成。</p>
       )}
-      {[...errors].map((error) => (
-        <ModelErrorMessage key={error} message={error} />
+      {errors.map((error) => (
+        <ModelErrorMessage key={error} message={error} isOwnModel />
       ))}
       {!replaced &&
         summary.canResume &&
