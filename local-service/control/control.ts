@@ -41,6 +41,7 @@ export interface Control {
   holdNext(pattern: RequestPattern): () => void
 
   seedProject(seed: ProjectSeed): Runtime
+  deleteProject(projectId: string): void
   /** Advances the project's job by one step. */
   step(projectId: string): Runtime
   /** Steps until the job waits for the user or has ended. */
@@ -103,6 +104,10 @@ export function createControl(
     dropNext: faults.dropNext,
     holdNext: faults.holdNext,
     seedProject: (seed) => saveAndPresent(seedProject(context, DEMO_ACCOUNT_ID, seed)),
+    deleteProject(projectId) {
+      records.projects.remove(projectId)
+      saveRecords(records)
+    },
     step: (projectId) => updateProject(projectId, (record) => stepWorkflow(context, record)),
     finish: (projectId) =>
       updateProject(projectId, (record) => {

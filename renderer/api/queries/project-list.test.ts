@@ -32,4 +32,14 @@ test('a refetch requests only changed pages and keeps the projects of all loaded
   const added = seedProjects(12, -20)
   await client.invalidateQueries({ queryKey: PROJECT_LIST_KEY })
   expect(listed().map(({ id }) => id)).toEqual([...added, ...remaining])
+
+  // One of the deleted projects was on the first page, the other on the last.
+  const deleted = [added[3]!, remaining[20]!]
+  for (const id of deleted) control.deleteProject(id)
+  for (let refetch = 0; refetch < 2; refetch += 1) {
+    await client.invalidateQueries({ queryKey: PROJECT_LIST_KEY })
+    expect(listed().map(({ id }) => id)).toEqual(
+      [...added, ...remaining].filter((id) => !deleted.includes(id)),
+    )
+  }
 })

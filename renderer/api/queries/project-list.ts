@@ -48,8 +48,9 @@ export function useProjectList(enabled: boolean) {
 
 /**
  * A refetch asks for every loaded page. Changed projects come first, so only the pages up to an
- * unchanged project are fetched again. The first page takes all of their projects and keeps those
- * that they have pushed out of it; the other pages come from the cache.
+ * unchanged project are fetched again, unless the total shows that a project is missing. The first
+ * page takes all of their projects and keeps those that they have pushed out of it; the other pages
+ * come from the cache.
  */
 async function loadProjectPage(page: number, client: QueryClient): Promise<ProjectPage> {
   const cached = client.getQueryData<ProjectPages>(PROJECT_LIST_KEY)?.pages ?? []
@@ -57,17 +58,28 @@ async function loadProjectPage(page: number, client: QueryClient): Promise<Proje
   const first = await fetchProjectPage(page)
   if (cached.length < 2) return first
 
-  const cachedItems = cached.flatMap(({ items }) => items)
+  const known = uniqueProjects(cached)
   const isUnchanged = (project?: Project) =>
-    cachedItems.some(
-      ({ id, updated_at }) => id === project?.id && updated_at === project.updated_at,
-    )
+    known.some(({ id, updated_at }) => id === project?.id && updated_at === project.updated_at)
   const items = [...first.items]
-  for (let next = 2; next <= first.total_pages && !isUnchanged(items.at(-1)); next += 1) {
-    items.push(...(await fetchProjectPage(next)).items)
+  let next = 2
+  const fetchWhile = async (isIncomplete: () => boolean) => {
+    for (; next <= first.total_pages && isIncomplete(); next += 1) {
+      items.push(...(await fetchProjectPage(next)).items)
+    }
   }
-  const pushedOut = cached[0]!.items.filter(({ id }) => !items.some((item) => item.id === id))
-  return { ...first, items: [...items, ...pushedOut] }
+  const isMissing = ({ id }: Project) => !items.some((item) => item.id === id)
+
+  await fetchWhile(() => !isUnchanged(items.at(-1)))
+  const knownCount = items.length + known.filter(isMissing).length
+  const notLoadedCount = cached[0]!.total - known.length
+  if (knownCount + notLoadedCount === first.total) {
+    return { ...first, items: [...items, ...cached[0]!.items.filter(isMissing)] }
+  }
+  await fetchWhile(() => items.length < knownCount)
+  // The cached pages still hold the deleted projects, but an archived one on the first page wins.
+  const deleted = known.filter(isMissing).map((project) => ({ ...project, is_archived: true }))
+  return { ...first, items: [...items, ...deleted] }
 }
 
 async function fetchProjectPage(page: number): Promise<ProjectPage> {
@@ -87,12 +99,16 @@ async function fetchProjectPage(page: number): Promise<ProjectPage> {
  * The projects of all loaded pages, without the archived ones. A project that has moved to an earlier
  * page, for example because it was archived, counts only there.
  */
-export function listedProjects(pages: ProjectPages | undefined): Project[] {
+export function listedProjects(data: ProjectPages | undefined): Project[] {
+  return uniqueProjects(data?.pages ?? []).filter((project) => !project.is_archived)
+}
+
+function uniqueProjects(pages: readonly ProjectPage[]): Project[] {
   const projects = new Map<string, Project>()
-  for (const project of pages?.pages.flatMap((page) => page.items) ?? []) {
+  for (const project of pages.flatMap(({ items }) => items)) {
     if (!projects.has(project.id)) projects.set(project.id, project)
   }
-  return [...projects.values()].filter((project) => !project.is_archived)
+  return [...projects.values()]
 }
 
 /** The loaded pages with the changes merged into one project. */
