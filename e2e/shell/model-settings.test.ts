@@ -86,6 +86,9 @@ test('a new model saves only with a valid limit and can be deleted', async () =>
   await press('OpenAI')
   await press('删除')
   await expect.poll(() => page.getByLabel('配置名称').inputValue()).toBe('Gemini')
+  // Without a preset, no other model is selected.
+  await press('删除')
+  await expect.poll(() => row('删除').count()).toBe(0)
 })
 
 test('the enable switch reverts when the host rejects it, keeping the input', async () => {

@@ -155,10 +155,11 @@ export function useModelSettings() {
     },
     onSuccess(list, profileId) {
       queryClient.setQueryData(imageModelProfilesQuery.queryKey, list)
-      const [next] = list.profiles
+      const preset = list.profiles.find(({ id }) => id.startsWith('preset-'))
       setEditing((current) => {
         if (current.selectedId !== profileId) return current
-        return next ? toEditorState(next) : NOTHING_SELECTED
+        // An empty id would select the first of the user's own models.
+        return preset ? toEditorState(preset) : { ...NOTHING_SELECTED, selectedId: 'none' }
       })
       refreshProfiles()
     },
