@@ -80,6 +80,7 @@ function Option(props: {
       type="button"
       className={className}
       aria-label={`选择 ${option.key}：${question.question}`}
+      aria-description={option.text}
       aria-pressed={selected}
       onClick={() => onSelect(question, option)}
     >
