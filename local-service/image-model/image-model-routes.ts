@@ -4,13 +4,14 @@ import { jsonBody } from '../http/read-body'
 import { readFormData } from '../http/read-form-data'
 import type { Route, ServiceRequest, ServiceResponse } from '../http/route'
 import type { ImageRecipe } from '../images/image-recipe'
+import { readImageSize } from '../layers/read-image'
 import type { Collection } from '../records/collection'
 import { newId } from '../records/new-id'
 import type { DrawImage } from '../variants/variant-image'
 import { quotedHeadline } from '../workflow/headline'
 import { posterPlan } from '../workflow/poster-plans'
 import type { DrawnImage } from './drawn-image'
-import { requestedSize } from './requested-size'
+import { requestedSize, revisedSize } from './requested-size'
 
 const MODELS = ['poster-image-1', 'poster-image-1-batch']
 const MAX_BATCH = 9
@@ -70,9 +71,10 @@ export function imageModelRoutes(
     const prompt = requirePrompt(field('model'), field('prompt'))
     if (!(source instanceof File)) throw new HttpError(400, 'image_missing', 'image is required.')
 
-    const known = drawnImages.get(digest(Buffer.from(await source.arrayBuffer())))?.recipe
+    const sourceBytes = Buffer.from(await source.arrayBuffer())
+    const known = drawnImages.get(digest(sourceBytes))?.recipe
     const image = await drawAndRemember({
-      ...requestedSize(field('size')),
+      ...revisedSize(field('size'), readImageSize(sourceBytes)),
       poster: known?.poster ?? posterPlan(1).poster,
       headline: quotedHeadline(prompt) || known?.headline || '',
       version: (known?.version ?? 1) + 1,

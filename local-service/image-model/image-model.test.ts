@@ -20,7 +20,7 @@ async function post(path: string, body: unknown) {
 
 const sizeOf = (png: Buffer) => [png.readUInt32BE(16), png.readUInt32BE(20)]
 
-it('generates images of the requested size, and a different one on edit', async () => {
+it('generates images of the requested size, and edits keep their proportions', async () => {
   const request = { model: 'poster-image-1', prompt: '标题“春茶”', size: '96x128' }
   const single = await post('/v1/images/generations', { ...request, response_format: 'b64_json' })
   const image = Buffer.from(single.data[0].b64_json, 'base64')
@@ -37,10 +37,12 @@ it('generates images of the requested size, and a different one on edit', async 
   expect(sizeOf(Buffer.from(await file.arrayBuffer()))).toEqual([96, 128])
 
   const form = new FormData()
-  for (const [name, value] of Object.entries(request)) form.append(name, value)
+  form.append('model', request.model)
+  form.append('prompt', request.prompt)
   form.append('image', new Blob([image], { type: 'image/png' }), '候选图.png')
   const edited = await post('/v1/images/edits', form)
   expect(edited.data[0].b64_json).not.toBe(single.data[0].b64_json)
+  expect(sizeOf(Buffer.from(edited.data[0].b64_json, 'base64'))).toEqual([96, 128])
   expect(service.control.requests({ path: '/v1/images/edits' })[0]?.body).toContainEqual({
     name: 'image',
     fileName: '候选图.png',

@@ -21,3 +21,12 @@ export function requestedSize(size: unknown): ImageDimensions {
   }
   return { width, height }
 }
+
+/** An explicit size, or the source's proportions at the requested or default resolution. */
+export function revisedSize(size: unknown, source: ImageDimensions): ImageDimensions {
+  const requested = requestedSize(size)
+  if (String(size).includes('x')) return requested
+  const scale = Math.sqrt((requested.width * requested.height) / (source.width * source.height))
+  const factor = size ? scale : Math.min(1, scale)
+  return { width: Math.round(source.width * factor), height: Math.round(source.height * factor) }
+}
