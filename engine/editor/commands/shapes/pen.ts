@@ -16,6 +16,7 @@ import {
 import type { EditorCommandContext } from '../../command-context'
 import { select } from '../navigation/selection'
 import { createShape } from './create-shape'
+import { copyPenState, discardPenSteps, recordPenStep } from './pen-history'
 
 export interface PenTangentOptions {
   /** The vertex's opposite handle; by default it is the current one. */
@@ -45,6 +46,7 @@ function setClosingTangent(pen: PenState, tangent: Point): void {
 
 export function penAddVertex(context: EditorCommandContext, x: number, y: number): void {
   const pen = context.state.penState
+  const before = pen && copyPenState(pen)
   if (pen) {
     const end = pen.vertices.length
     pen.vertices.push({ x, y })
@@ -68,6 +70,7 @@ export function penAddVertex(context: EditorCommandContext, x: number, y: number
       closingToFirst: false,
     }
   }
+  recordPenStep(context, before)
   context.requestRender()
 }
 
@@ -134,7 +137,9 @@ export function penNetwork(pen: PenState, close: boolean): VectorNetwork {
   }
 }
 
-function clearPen({ state }: EditorCommandContext): void {
+function clearPen(context: EditorCommandContext): void {
+  const { state } = context
+  discardPenSteps(context)
   state.penState = null
   state.penCursorX = null
   state.penCursorY = null

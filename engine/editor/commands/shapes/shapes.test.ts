@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { geometryPath } from '../../../document/testing/graph-fixture'
+import { undoLabels } from '../../input/testing/input-fixture'
 import { documentState, editorFixture } from '../../testing/editor-fixture'
 
 test('a new shape has the look of its type; undo deselects it and exits it if it was entered', () => {
@@ -81,6 +82,31 @@ describe('the pen', () => {
       pen.segments[2]!.tangentStart,
       pen.vertices[2]!.handleMirroring,
     ]).toEqual([{ x: -3, y: -4 }, { x: 30, y: 40 }, 'ANGLE'])
+  })
+
+  test('undo and redo step through the vertices, and the finished path is one step', () => {
+    const { editor, page, state } = editorFixture()
+    editor.createShape('RECTANGLE', 0, 0, 10, 10)
+    editor.penAddVertex(0, 0)
+    editor.penSetDragTangent(10, 20)
+    editor.penAddVertex(100, 0)
+    editor.penAddVertex(100, 100)
+    const { undoAction: undo, redoAction: redo } = editor
+    const vertexCounts = [undo, redo, undo, undo, undo, redo, redo].map((step) => {
+      step()
+      return state.penState?.vertices.length ?? 0
+    })
+    expect(vertexCounts).toEqual([2, 3, 2, 1, 0, 1, 2])
+    editor.penCommit(false)
+    expect(editor.getSelectedNode()?.vectorNetwork?.segments).toMatchObject([
+      { start: 0, end: 1, tangentStart: { x: 10, y: 20 } },
+    ])
+    expect(undoLabels(editor)).toEqual(['Create rectangle', 'Create vector'])
+
+    editor.penAddVertex(0, 0)
+    undo()
+    editor.penCancel()
+    expect([editor.undo.canRedo, page.childIds.length]).toEqual([false, 2])
   })
 
   test('a single vertex creates nothing and keeps the tool', () => {

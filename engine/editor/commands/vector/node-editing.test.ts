@@ -245,6 +245,16 @@ describe('continuing a path with the pen', () => {
       },
     ],
     ['committed as it was', ({ editor }) => editor.penCommit(false)],
+    [
+      'undone',
+      ({ editor }) => {
+        editor.penAddVertex(0, 100)
+        editor.undoAction()
+        expect(editor.state.penState?.vertices).toHaveLength(3)
+        editor.undoAction()
+        expect(editor.state.penState).toBeNull()
+      },
+    ],
   ])('leaves the node untouched when %s', (_name, end) => {
     const fixture = resumed(CORNER)
     end(fixture)

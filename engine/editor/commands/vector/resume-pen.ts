@@ -4,6 +4,7 @@ import { copyVectorNetwork } from '../../../document/records/vector-network'
 import type { EditorCommandContext } from '../../command-context'
 import { select } from '../navigation/selection'
 import { penCancel, penCommit, penNetwork } from '../shapes/pen'
+import { recordPenStep } from '../shapes/pen-history'
 import { openChainEndingAt } from './network/endpoints'
 import { isSameNetwork } from './node-edit-history'
 import { commitPageNetwork, editablePageNetwork } from './page-network'
@@ -29,6 +30,7 @@ export function penResumeFromEndpoint(
     resumedFills: copyPaints(node.fills),
     resumedStrokes: copyStrokes(node.strokes),
   }
+  recordPenStep(context, null)
   context.requestRepaint()
 }
 
