@@ -1,7 +1,6 @@
 import { isUpright } from '../../../document/geometry/node-transform'
-import { normalizeDegrees } from '../../../document/geometry/rotation'
+import { orientationOutside } from '../../../document/geometry/orientation'
 import type { NodeId } from '../../../document/records/node-id'
-import type { NodeChanges, NodePlacement } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
 import { finishEdits } from '../history/finish-edits'
 import { getSelectedNode, select } from '../navigation/selection'
@@ -11,17 +10,6 @@ import {
   restoreArrangement,
   restoreContainer,
 } from './container-contents'
-
-/** The rotation and flips that make a child look the same without its group. */
-function combinedOrientation(group: NodePlacement, child: NodePlacement): NodeChanges {
-  // A node rotates before it flips, so a single flip reverses the group's rotation.
-  const sign = child.flipX === child.flipY ? 1 : -1
-  return {
-    rotation: normalizeDegrees(child.rotation + sign * group.rotation),
-    flipX: child.flipX !== group.flipX,
-    flipY: child.flipY !== group.flipY,
-  }
-}
 
 /** Replaces the one selected group with its children, and selects them. */
 export function ungroupSelected(context: EditorCommandContext): void {
@@ -41,7 +29,7 @@ export function ungroupSelected(context: EditorCommandContext): void {
   }
   children.forEach((child, offset) => {
     graph.reorderChild(child.id, removed.parentId, removed.index + offset)
-    if (!isUpright(group)) graph.updateNode(child.id, combinedOrientation(group, child))
+    if (!isUpright(group)) graph.updateNode(child.id, orientationOutside(group, child))
   })
   layOutAndSelect(childIds)
 

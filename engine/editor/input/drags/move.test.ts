@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { absoluteTransform } from '../../../document/geometry/node-transform'
 import { documentState } from '../../testing/editor-fixture'
 import { box, createInputFixture, undoLabels, type XY } from '../testing/input-fixture'
 
@@ -89,6 +90,57 @@ describe('dropping', () => {
     expect(graph.getBoxOrigin('moved')).toEqual({ x: to[0] - 20, y: to[1] - 20 })
     editor.undoAction()
     expect(documentState(graph)).toEqual(before)
+  })
+
+  describe('keeps the look on the page between frames that are rotated or flipped', () => {
+    const tilted = (fields = {}) => [
+      frame(
+        'tilted',
+        0,
+        0,
+        200,
+        [
+          frame('inner', 50, 50, 100, [box('a', 20, 20, 20, 20)], {
+            rotation: 20,
+            flipY: true,
+            layoutPositioning: 'ABSOLUTE',
+          }),
+        ],
+        { rotation: 30, ...fields },
+      ),
+      frame('upright', 300, 0, 200, [box('b', 50, 50, 20, 20, { rotation: 10, flipX: true })]),
+    ]
+
+    test.each([
+      { name: 'out of it', id: 'a', by: [300, 0], parent: 'upright' },
+      { name: 'one level up', id: 'a', by: [0, 400], parent: 'tilted' },
+      { name: 'into it', id: 'b', by: [-260, 40], parent: 'inner' },
+      {
+        name: 'into its flow',
+        id: 'b',
+        by: [-260, -40],
+        parent: 'tilted',
+        fields: { layoutMode: 'HORIZONTAL' },
+      },
+    ])('$name', async ({ id, by: [dx = 0, dy = 0], parent, fields }) => {
+      const { mouse, editor, graph, node } = await createInputFixture(tilted(fields))
+      const look = () => {
+        const [a, b, , c, d] = absoluteTransform(node(id), graph)
+        return [a, b, c, d]
+      }
+      const [before, oldLook] = [documentState(graph), look()]
+      const { x, y } = graph.getBoxOrigin(id)
+      editor.enterContainer(node(id).parentId!)
+      mouse.drag([x + 10, y + 10], [x + 10 + dx, y + 10 + dy])
+      expect(node(id).parentId).toBe(parent)
+      expect(look()).toEqual(oldLook.map((value) => expect.closeTo(value)))
+      const after = documentState(graph)
+      editor.undoAction()
+      expect(documentState(graph)).toEqual(before)
+      editor.redoAction()
+      expect(documentState(graph)).toEqual(after)
+      expect(undoLabels(editor)).toHaveLength(1)
+    })
   })
 
   test('a section is not dropped into a frame', async () => {

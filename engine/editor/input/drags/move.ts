@@ -1,7 +1,10 @@
 import { pageDeltaToParent, parentOf } from '../../../document/geometry/node-transform'
+import { absoluteOrientation, orientationInParent } from '../../../document/geometry/orientation'
+import { normalizeDegrees } from '../../../document/geometry/rotation'
 import { distanceBetween } from '../../../document/geometry/vector-math'
 import { existingNodes, outermostNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
+import { valuesEqual } from '../../../document/records/plain-data'
 import type { PagePoint, Point, ScreenPoint } from '../../../document/records/point'
 import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
 import type { LayoutInsertIndicator } from '../../../document/records/state/overlay-hints'
@@ -188,11 +191,42 @@ function dropNodes({ editor, keepParents }: ToolContext, drag: MoveDrag): void {
     if (duplicatedPreviousSelection) discardCopies(editor, ids, duplicatedPreviousSelection)
     return
   }
-  const before = applyPreviewedPositions(editor, nodes, originals)
-  if (dropTargetId) editor.reparentNodes(ids, dropTargetId)
-  else if (!keepParents) pullOutOfParentFrames(editor, nodes)
-  if (duplicatedPreviousSelection) editor.commitDuplicateMove(ids, duplicatedPreviousSelection)
-  else editor.commitMoveWithReparent(before)
+  runDrop(editor, nodes, duplicatedPreviousSelection ? 'Duplicate' : 'Move', () => {
+    const before = applyPreviewedPositions(editor, nodes, originals)
+    if (dropTargetId) editor.reparentNodes(ids, dropTargetId)
+    else if (!keepParents) pullOutOfParentFrames(editor, nodes)
+    if (duplicatedPreviousSelection) editor.commitDuplicateMove(ids, duplicatedPreviousSelection)
+    else editor.commitMoveWithReparent(before)
+  })
+}
+
+/**
+ * Runs the drop as one undo step. Nodes that get another parent keep their rotation and flips as
+ * seen on the page.
+ */
+function runDrop(
+  editor: Editor,
+  nodes: readonly SceneNode[],
+  label: string,
+  drop: () => void,
+): void {
+  const { graph } = editor
+  const origins = nodes.map((node) => ({
+    node,
+    parentId: node.parentId,
+    onPage: absoluteOrientation(node, graph),
+  }))
+  editor.undo.runBatch(label, () => {
+    drop()
+    for (const { node, parentId, onPage } of origins) {
+      const parent = parentOf(node, graph)
+      if (!parent || parent.id === parentId) continue
+      const { rotation, flipX, flipY } = node
+      const current = { rotation: normalizeDegrees(rotation), flipX, flipY }
+      const orientation = orientationInParent(onPage, parent, graph)
+      if (!valuesEqual(orientation, current)) editor.updateNodeWithUndo(node.id, orientation)
+    }
+  })
 }
 
 function finishLayoutDrop(
@@ -208,8 +242,8 @@ function finishLayoutDrop(
     return
   }
   const absolute = nodes.filter(isAbsolute)
-  const before = applyPreviewedPositions(editor, absolute, originals)
-  editor.undo.runBatch(previousSelection ? 'Duplicate' : 'Reorder', () => {
+  runDrop(editor, nodes, previousSelection ? 'Duplicate' : 'Reorder', () => {
+    const before = applyPreviewedPositions(editor, absolute, originals)
     editor.reparentNodes(
       absolute.map((node) => node.id),
       indicator.parentId,
