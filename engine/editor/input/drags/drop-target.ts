@@ -53,9 +53,10 @@ export function findDropTarget(
   rules: DropRules,
   { x, y }: PagePoint,
 ): SceneNode | null {
-  const stackedIds = [...rules.stackedSiblings].flatMap(([home, ids]) =>
-    pointInNode(x, y, home, graph) ? ids : [],
-  )
+  const homes = [...rules.stackedSiblings].filter(([home]) => pointInNode(x, y, home, graph))
+  // The search passes over a locked frame, so it would find the one around it.
+  if (homes.some(([home]) => home.locked)) return null
+  const stackedIds = homes.flatMap(([, ids]) => ids)
   const excludedIds =
     stackedIds.length > 0 ? new Set([...rules.excludedIds, ...stackedIds]) : rules.excludedIds
   const target = graph.hitTestFrame(x, y, excludedIds, state.currentPageId)

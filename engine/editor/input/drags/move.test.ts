@@ -92,6 +92,17 @@ describe('dropping', () => {
     expect(documentState(graph)).toEqual(before)
   })
 
+  test('a layer dragged within a locked frame stays in it', async () => {
+    const { mouse, editor, node } = await createInputFixture([
+      frame('around', 0, 0, 400, [frame('home', 0, 0, 200, [box('moved', 20, 20, 40, 40)])]),
+    ])
+    editor.enterContainer('home')
+    editor.select(['moved'])
+    editor.updateNode('home', { locked: true })
+    mouse.drag([40, 40], [100, 100])
+    expect(node('moved')).toMatchObject({ parentId: 'home', x: 80, y: 80 })
+  })
+
   describe('keeps the look on the page between frames that are rotated or flipped', () => {
     const tilted = (fields = {}) => [
       frame(
