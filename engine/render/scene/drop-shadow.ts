@@ -9,7 +9,6 @@ import { withSavedCanvas } from '../library/canvas-state'
 import { deleteAfter } from '../library/deletion'
 import { toLibraryBlendMode } from '../paint/blend-mode'
 import { getCachedDropShadow, getCachedMaskBlur } from '../paint/filter-cache'
-import type { PaintContext } from '../paint/paint-context'
 import { setPaintColor } from '../paint/paints'
 import { clipNodeBox, spreadPath } from '../paths/node-shape'
 import { getFillGeometry } from '../paths/path-cache'
@@ -20,10 +19,12 @@ import { makeEffectOutline } from './effect-outline'
 import { inkBounds, subtreeInkBounds, toRect } from './ink-bounds'
 import { openEffectLayer } from './layers'
 import { applyNodeTransform } from './node-transform'
+import { hasOutdatedGeometry, shownRotation } from './overlay-state'
+import type { ScenePass } from './scene-pass'
 import { drawStrokes } from './strokes'
 
 export function drawDropShadow(
-  context: PaintContext,
+  pass: ScenePass,
   canvas: Canvas,
   node: SceneNode,
   effect: NodeEffect,
@@ -36,43 +37,43 @@ export function drawDropShadow(
       !hasVisible(node.fills) &&
       hasOutline
     ) {
-      drawKnockedOutShadow(context, canvas, node, effect)
+      drawKnockedOutShadow(pass, canvas, node, effect)
     } else {
       canvas.translate(effect.offset.x, effect.offset.y)
-      drawShapeShadow(context, canvas, node, effect)
+      drawShapeShadow(pass, canvas, node, effect)
     }
   })
 }
 
 /** Opens a layer that shows only the shadow of what is drawn into it. */
 function openShadowLayer(
-  context: PaintContext,
+  pass: ScenePass,
   canvas: Canvas,
   node: SceneNode,
   effect: NodeEffect,
 ): void {
-  const { graph } = context
+  const { graph, overlay } = pass
   // The layer uses the ink bounds: the effect's own would cut the shadow of overhanging glyphs.
   const bounds = unionBounds(subtreeInkBounds(graph, graph.getChildren(node.id)), inkBounds(node))
-  openEffectLayer(context, canvas, toRect(bounds), {
-    blendMode: toLibraryBlendMode(context.graphicsLibrary, effect.blendMode),
-    imageFilter: getCachedDropShadow(context.filters, 0, 0, blurSigma(effect), effect.color),
+  openEffectLayer(pass, canvas, hasOutdatedGeometry(overlay) ? null : toRect(bounds), {
+    blendMode: toLibraryBlendMode(pass.graphicsLibrary, effect.blendMode),
+    imageFilter: getCachedDropShadow(pass.filters, 0, 0, blurSigma(effect), effect.color),
   })
 }
 
 /** Draws what an unfilled container shows, its strokes and its children, as a mask for a shadow. */
 function drawContentSilhouette(
-  context: PaintContext,
+  pass: ScenePass,
   canvas: Canvas,
   node: SceneNode,
   spread: number,
 ): void {
-  drawStrokes(context, canvas, node)
-  if (clipsChildren(node)) clipNodeBox(context.graphicsLibrary, canvas, node)
-  for (const child of shadowCasters(context.graph.getChildren(node.id))) {
+  drawStrokes(pass, canvas, node)
+  if (clipsChildren(node)) clipNodeBox(pass.graphicsLibrary, canvas, node)
+  for (const child of shadowCasters(pass.graph.getChildren(node.id))) {
     withSavedCanvas(canvas, () => {
-      applyNodeTransform(canvas, child)
-      drawSilhouette(context, canvas, child, spread)
+      applyNodeTransform(canvas, child, shownRotation(pass.overlay, child))
+      drawSilhouette(pass, canvas, child, spread)
     })
   }
 }
@@ -93,25 +94,20 @@ function shadowCasters(siblings: readonly SceneNode[]): SceneNode[] {
     : visible.filter(({ isMask }, index) => isMask || index < firstMask)
 }
 
-export function drawTextSilhouette(context: PaintContext, canvas: Canvas, node: SceneNode): void {
-  setPaintColor(context.paints.fillPaint, opaqueBlack, 1)
-  renderTextMask(context.text, canvas, node, context.paints.fillPaint)
+export function drawTextSilhouette(pass: ScenePass, canvas: Canvas, node: SceneNode): void {
+  setPaintColor(pass.paints.fillPaint, opaqueBlack, 1)
+  renderTextMask(pass.text, canvas, node, pass.paints.fillPaint)
 }
 
 /** Draws what the shape paints, as a mask for a shadow. Only a filled shape spreads. */
-function drawSilhouette(
-  context: PaintContext,
-  canvas: Canvas,
-  shape: SceneNode,
-  spread: number,
-): void {
-  if (shape.type === 'TEXT') drawTextSilhouette(context, canvas, shape)
-  else if (castsContentShadow(shape)) drawContentSilhouette(context, canvas, shape, spread)
+function drawSilhouette(pass: ScenePass, canvas: Canvas, shape: SceneNode, spread: number): void {
+  if (shape.type === 'TEXT') drawTextSilhouette(pass, canvas, shape)
+  else if (castsContentShadow(shape)) drawContentSilhouette(pass, canvas, shape, spread)
   else if (!hasOnlyStrokes(shape)) {
-    setPaintColor(context.paints.auxFill, opaqueBlack, 1)
-    fillSpreadShape(context, canvas, shape, spread)
-  } else if (shape.type === 'BOOLEAN_OPERATION') renderBooleanOperation(context, canvas, shape)
-  else drawStrokes(context, canvas, shape)
+    setPaintColor(pass.paints.auxFill, opaqueBlack, 1)
+    fillSpreadShape(pass, canvas, shape, spread)
+  } else if (shape.type === 'BOOLEAN_OPERATION') renderBooleanOperation(pass, canvas, shape)
+  else drawStrokes(pass, canvas, shape)
 }
 
 function hasOnlyStrokes({ fills, strokes }: SceneNode): boolean {
@@ -119,27 +115,27 @@ function hasOnlyStrokes({ fills, strokes }: SceneNode): boolean {
 }
 
 function drawShapeShadow(
-  context: PaintContext,
+  pass: ScenePass,
   canvas: Canvas,
   shape: SceneNode,
   effect: NodeEffect,
 ): void {
   if (shape.type === 'TEXT' || hasOnlyStrokes(shape) || castsContentShadow(shape)) {
     withSavedCanvas(canvas, () => {
-      openShadowLayer(context, canvas, shape, effect)
-      drawSilhouette(context, canvas, shape, effect.spread)
+      openShadowLayer(pass, canvas, shape, effect)
+      drawSilhouette(pass, canvas, shape, effect.spread)
     })
     return
   }
   const {
     graphicsLibrary: library,
     paints: { auxFill },
-  } = context
+  } = pass
   setPaintColor(auxFill, effect.color, effect.color.a)
-  auxFill.setMaskFilter(getCachedMaskBlur(context.filters, blurSigma(effect)))
+  auxFill.setMaskFilter(getCachedMaskBlur(pass.filters, blurSigma(effect)))
   auxFill.setBlendMode(toLibraryBlendMode(library, effect.blendMode))
   try {
-    fillSpreadShape(context, canvas, shape, effect.spread)
+    fillSpreadShape(pass, canvas, shape, effect.spread)
   } finally {
     auxFill.setMaskFilter(null)
     auxFill.setBlendMode(library.BlendMode.SrcOver)
@@ -148,7 +144,7 @@ function drawShapeShadow(
 
 /** A shadow that doesn't show through the unfilled node. */
 function drawKnockedOutShadow(
-  context: PaintContext,
+  pass: ScenePass,
   canvas: Canvas,
   node: SceneNode,
   effect: NodeEffect,
@@ -156,33 +152,28 @@ function drawKnockedOutShadow(
   const {
     graphicsLibrary: library,
     paints: { auxFill },
-  } = context
-  openEffectLayer(context, canvas, effectLayerBounds(node, effect), {
+  } = pass
+  openEffectLayer(pass, canvas, effectLayerBounds(node, effect), {
     blendMode: toLibraryBlendMode(library, effect.blendMode),
   })
   withSavedCanvas(canvas, () => {
     canvas.translate(effect.offset.x, effect.offset.y)
-    drawShapeShadow(context, canvas, node, effect)
+    drawShapeShadow(pass, canvas, node, effect)
   })
   setPaintColor(auxFill, opaqueBlack, 1)
   auxFill.setBlendMode(library.BlendMode.DstOut)
   try {
-    fillSpreadShape(context, canvas, node, 0)
+    fillSpreadShape(pass, canvas, node, 0)
   } finally {
     auxFill.setBlendMode(library.BlendMode.SrcOver)
   }
 }
 
-function fillSpreadShape(
-  context: PaintContext,
-  canvas: Canvas,
-  shape: SceneNode,
-  spread: number,
-): void {
-  const { graphicsLibrary: library, paints } = context
-  const storedPaths = hasVisible(shape.fills) ? getFillGeometry(context.paths, shape) : null
+function fillSpreadShape(pass: ScenePass, canvas: Canvas, shape: SceneNode, spread: number): void {
+  const { graphicsLibrary: library, paints } = pass
+  const storedPaths = hasVisible(shape.fills) ? getFillGeometry(pass.paths, shape) : null
   const paths = storedPaths?.map((path) => spreadPath(library, path, spread)) ?? [
-    makeEffectOutline(context, shape, spread),
+    makeEffectOutline(pass, shape, spread),
   ]
   for (const path of paths) deleteAfter(path, () => canvas.drawPath(path, paints.auxFill))
 }

@@ -7,7 +7,6 @@ import { withSavedCanvas } from '../library/canvas-state'
 import { withOwned } from '../library/deletion'
 import { toLibraryBlendMode } from '../paint/blend-mode'
 import { getCachedDecalBlur } from '../paint/filter-cache'
-import type { PaintContext } from '../paint/paint-context'
 import { setPaintColor } from '../paint/paints'
 import { makeRect } from '../paths/corners'
 import { buildPath } from '../paths/path-sink'
@@ -16,21 +15,26 @@ import { blurSigma, effectLayerBounds } from './effect-geometry'
 import { clipEffectOutline, makeEffectOutline } from './effect-outline'
 import { openEffectLayer } from './layers'
 import { applyNodeTransform } from './node-transform'
+import { shownRotation } from './overlay-state'
+import type { ScenePass } from './scene-pass'
 
 /** `target` is the node itself, or the child that receives the shadow in its place. */
 export function drawInnerShadow(
-  context: PaintContext,
+  pass: ScenePass,
   canvas: Canvas,
   node: SceneNode,
   target: SceneNode,
   effect: NodeEffect,
 ): void {
   const isChild = target !== node
-  const localEffect = isChild ? { ...effect, offset: toLocalOffset(target, effect.offset) } : effect
+  const rotation = shownRotation(pass.overlay, target)
+  const localEffect = isChild
+    ? { ...effect, offset: toLocalOffset({ ...target, rotation }, effect.offset) }
+    : effect
   withSavedCanvas(canvas, () => {
-    if (isChild) applyNodeTransform(canvas, target)
-    if (target.type === 'TEXT') drawTextInnerShadow(context, canvas, target, localEffect)
-    else drawShapeInnerShadow(context, canvas, target, localEffect)
+    if (isChild) applyNodeTransform(canvas, target, rotation)
+    if (target.type === 'TEXT') drawTextInnerShadow(pass, canvas, target, localEffect)
+    else drawShapeInnerShadow(pass, canvas, target, localEffect)
   })
 }
 
@@ -49,7 +53,7 @@ function surroundingRect(shape: SceneNode, { offset, radius, spread }: NodeEffec
 
 /** Blurs everything around the moved shape and shows the part that falls inside the shape. */
 function drawShapeInnerShadow(
-  context: PaintContext,
+  pass: ScenePass,
   canvas: Canvas,
   shape: SceneNode,
   effect: NodeEffect,
@@ -57,18 +61,18 @@ function drawShapeInnerShadow(
   const {
     graphicsLibrary: library,
     paints: { auxFill },
-  } = context
+  } = pass
   const { offset, spread, color } = effect
-  clipEffectOutline(context, canvas, shape)
+  clipEffectOutline(pass, canvas, shape)
   setPaintColor(auxFill, color, color.a)
-  auxFill.setImageFilter(getCachedDecalBlur(context.filters, blurSigma(effect)))
+  auxFill.setImageFilter(getCachedDecalBlur(pass.filters, blurSigma(effect)))
   auxFill.setBlendMode(toLibraryBlendMode(library, effect.blendMode))
   try {
     withOwned((own) => {
       const outer = own(
         buildPath(library, (builder) => builder.addRect(surroundingRect(shape, effect))),
       )
-      const hole = own(makeEffectOutline(context, shape, -spread, offset.x, offset.y))
+      const hole = own(makeEffectOutline(pass, shape, -spread, offset.x, offset.y))
       const surround = own(library.Path.MakeFromOp(outer, hole, library.PathOp.Difference))
       if (surround) canvas.drawPath(surround, auxFill)
     })
@@ -80,7 +84,7 @@ function drawShapeInnerShadow(
 
 /** Like `drawShapeInnerShadow`, but masks with layers, since glyphs are not a path to clip by. */
 function drawTextInnerShadow(
-  context: PaintContext,
+  pass: ScenePass,
   canvas: Canvas,
   node: SceneNode,
   effect: NodeEffect,
@@ -88,17 +92,17 @@ function drawTextInnerShadow(
   const {
     graphicsLibrary: library,
     paints: { auxFill },
-  } = context
+  } = pass
   const bounds = effectLayerBounds(node, effect)
-  openEffectLayer(context, canvas, bounds)
-  drawTextSilhouette(context, canvas, node)
-  openEffectLayer(context, canvas, bounds, { blendMode: library.BlendMode.SrcIn })
+  openEffectLayer(pass, canvas, bounds)
+  drawTextSilhouette(pass, canvas, node)
+  openEffectLayer(pass, canvas, bounds, { blendMode: library.BlendMode.SrcIn })
   canvas.translate(effect.offset.x, effect.offset.y)
-  openEffectLayer(context, canvas, surroundingRect(node, effect), {
-    imageFilter: getCachedDecalBlur(context.filters, blurSigma(effect)),
+  openEffectLayer(pass, canvas, surroundingRect(node, effect), {
+    imageFilter: getCachedDecalBlur(pass.filters, blurSigma(effect)),
   })
   setPaintColor(auxFill, effect.color, effect.color.a)
   canvas.drawRect(surroundingRect(node, effect), auxFill)
-  openEffectLayer(context, canvas, bounds, { blendMode: library.BlendMode.DstOut })
-  drawTextSilhouette(context, canvas, node)
+  openEffectLayer(pass, canvas, bounds, { blendMode: library.BlendMode.DstOut })
+  drawTextSilhouette(pass, canvas, node)
 }

@@ -1,3 +1,4 @@
+import type { SceneNode } from '../../document/records/scene-node'
 import type { EditorState } from '../../document/records/state/editor-state'
 import type { PenState } from '../../document/records/state/vector-editing'
 import type { TextEditor } from '../text/editing/text-editor'
@@ -40,6 +41,16 @@ export function toOverlayState(state: EditorState, textEditor: TextEditor | null
       cursorY: penCursorY ?? undefined,
     },
   }
+}
+
+/** The node's rotation, or the one that a drag previews. */
+export function shownRotation({ rotationPreview }: OverlayState, node: SceneNode): number {
+  return rotationPreview?.nodeId === node.id ? rotationPreview.angle : node.rotation
+}
+
+/** Whether a previewed rotation or an edited text makes the bounds in the graph outdated. */
+export function hasOutdatedGeometry({ rotationPreview, editingTextId }: OverlayState): boolean {
+  return Boolean(rotationPreview ?? editingTextId)
 }
 
 /** Whether the overlay state changes how nodes are drawn, which no cached picture reflects. */

@@ -19,6 +19,7 @@ import {
   stroke,
   WHITE,
 } from '../testing/scene-fixture'
+import type { OverlayState } from './overlay-state'
 
 const SIZE = 120
 /** The two rasterizers anti-alias edges a little differently. */
@@ -36,10 +37,14 @@ afterAll(() => renderer.destroy())
 const IMAGE = encodePng(40, 40, (x, y) => (x >= 20 && y < 20 ? [0, 0, 255, 255] : [255, 0, 0, 255]))
 
 function draw(...specs: NodeSpec[]): Uint8Array {
+  return drawWith({}, ...specs)
+}
+
+function drawWith(overlay: OverlayState, ...specs: NodeSpec[]): Uint8Array {
   const { graph, pageId } = createScene(...specs)
   graph.images.set('image', IMAGE).set('broken', IMAGE.slice(0, 12)).set('empty', new Uint8Array())
   renderer.pageId = pageId
-  renderer.render(graph, new Set(), {}, -1, 'scene')
+  renderer.render(graph, new Set(), overlay, -1, overlay.nodeEditState ? 'full' : 'scene')
   return framePixels(renderer)
 }
 
@@ -102,6 +107,9 @@ const DIAMOND = 'M60 30L100 60L60 90L20 60Z'
 const PIE = 'M60 60H100A40 40 0 0 1 60 100Z'
 const HALF_RING = 'M100 60A40 40 0 0 1 20 60H40A20 20 0 0 0 80 60Z'
 const ELLIPSE = '<ellipse cx="60" cy="60" rx="40" ry="30"'
+
+const SHADOW = `<g transform="translate(8 10)">${rect('')}</g>`
+const BLURRED_SHADOW = `${blur(4)}<clipPath id="c">${rect()}</clipPath>${SHADOW}<g clip-path="url(#c)">${rect('fill="white"')}<g ${BLURRED}>${SHADOW}</g></g>`
 
 const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
   'fill opacity replaces the alpha of the color': [
@@ -474,6 +482,18 @@ const scenes: Record<string, [NodeSpec | NodeSpec[], string]> = {
     ],
     `${blur(4)}<clipPath id="c">${rect()}</clipPath>${path('M0 0H60V120H0Z')}<g clip-path="url(#c)" opacity=".5">${rect('fill="white"')}${path('M0 0H60V120H0Z', `fill="red" ${BLURRED}`)}</g>`,
   ],
+  'background blur of the shadow listed before it': [
+    box({ fills: [], effects: [shadow(), effect('BACKGROUND_BLUR', { radius: 8 })] }),
+    BLURRED_SHADOW,
+  ],
+  'background blur of the shadow listed before it, in a layer': [
+    box({
+      fills: [],
+      opacity: 0.99,
+      effects: [shadow(), effect('BACKGROUND_BLUR', { radius: 8 })],
+    }),
+    BLURRED_SHADOW,
+  ],
 }
 
 test.each(Object.entries(scenes))('matches its SVG: %s', (_name, [specs, body]) => {
@@ -491,6 +511,40 @@ test.each(Object.entries(scenes))('matches its SVG: %s', (_name, [specs, body]) 
     MAX_DIFFERENT_PIXELS,
   )
   expect(difference / actual.length).toBeLessThan(MAX_MEAN_DIFFERENCE)
+})
+
+test.each(['DROP_SHADOW', 'INNER_SHADOW'] as const)(
+  'the %s of a group follows a layer that is being rotated',
+  (type) => {
+    const effects = [effect(type, { offset: { x: 8, y: 10 } })]
+    const scene = (rotation: number) => group([box({ id: 'child', rotation })], { effects })
+    const rotationPreview = { nodeId: 'child', angle: 60 }
+    expect(
+      countDifferentPixels(
+        drawWith({ rotationPreview }, scene(0)),
+        draw(scene(60)),
+        CHANNEL_TOLERANCE,
+      ),
+    ).toBe(0)
+  },
+)
+
+test('a vector keeps its background blur while its vertices are edited', () => {
+  const blurred = vector('M20 10H100V110H20Z', {
+    id: 'vector',
+    fills: [],
+    effects: [effect('BACKGROUND_BLUR', { radius: 20 })],
+  })
+  const nodeEditState = {
+    ...pathDataToVectorNetwork('M20 10H100V110H20Z'),
+    nodeId: 'vector',
+    selectedVertexIndices: new Set<number>(),
+    selectedHandles: new Set<string>(),
+    hoveredHandleInfo: null,
+  }
+  const scene = [box({ x: 0, y: 0, width: 60, height: SIZE }), blurred]
+  const rowOf = (pixels: Uint8Array) => pixels.slice((60 * SIZE + 40) * 4, (60 * SIZE + 80) * 4)
+  expect(rowOf(drawWith({ nodeEditState }, ...scene))).toEqual(rowOf(draw(...scene)))
 })
 
 test('a vector stroke is as smooth when zoomed in as one that is drawn large', () => {

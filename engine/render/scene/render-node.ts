@@ -18,11 +18,12 @@ import { renderBooleanOperation } from './boolean-operation'
 import { renderComponentSet, renderSection } from './containers'
 import { isCulled } from './culling'
 import { blurSigma, isLayerBlur } from './effect-geometry'
-import { hasBackgroundBlur, renderBackgroundBlurs, renderShadows } from './effects'
+import { isBackgroundBlur, renderBackgroundBlurs, renderEffects } from './effects'
 import { subtreeInkBounds, toRect } from './ink-bounds'
 import { openEffectLayer } from './layers'
 import { drawLayoutGrids } from './layout-grids'
 import { applyNodeTransform } from './node-transform'
+import { hasOutdatedGeometry, shownRotation } from './overlay-state'
 import { renderShape } from './render-shape'
 import type { ScenePass } from './scene-pass'
 
@@ -55,8 +56,7 @@ export function renderNode(
     return
   }
   withSavedCanvas(canvas, () => {
-    const rotation = shownRotation(pass, node)
-    // The node's own layers hide the backdrop.
+    const rotation = shownRotation(pass.overlay, node)
     blurBackdrop(pass, canvas, node, rotation)
     openNodeLayers(pass, canvas, node)
     applyNodeTransform(canvas, node, rotation)
@@ -69,8 +69,14 @@ export function renderNode(
   })
 }
 
+/**
+ * Blurs the page behind a node whose own layers would hide it from `renderEffects`, and behind the
+ * containers that `renderEffects` doesn't draw.
+ */
 function blurBackdrop(pass: ScenePass, canvas: Canvas, node: SceneNode, rotation: number): void {
-  if (!hasBackgroundBlur(node)) return
+  if (!node.effects.some(isBackgroundBlur)) return
+  const isPlainContainer = node.type === 'SECTION' || node.type === 'COMPONENT_SET'
+  if (!isPlainContainer && !isComposited(node) && !node.effects.some(isLayerBlur)) return
   withSavedCanvas(canvas, () => {
     applyNodeTransform(canvas, node, rotation)
     renderBackgroundBlurs(pass, canvas, node)
@@ -83,13 +89,13 @@ function isDrawn({ overlay }: ScenePass, node: SceneNode): boolean {
   return overlay.nodeEditState?.nodeId !== node.id && !fontManager.isNodeBlocked(node.id)
 }
 
-function shownRotation({ overlay: { rotationPreview } }: ScenePass, node: SceneNode): number {
-  return rotationPreview?.nodeId === node.id ? rotationPreview.angle : node.rotation
+function isComposited({ opacity, blendMode }: SceneNode): boolean {
+  return opacity < 1 || !isNormalBlendMode(blendMode)
 }
 
 /** Opens the layers for the node's opacity, blend mode and blur, in its parent's coordinates. */
 function openNodeLayers(pass: ScenePass, canvas: Canvas, node: SceneNode): void {
-  const composites = node.opacity < 1 || !isNormalBlendMode(node.blendMode)
+  const composites = isComposited(node)
   const blur = node.effects.find(isLayerBlur)
   if (!composites && !blur) return
   const {
@@ -110,12 +116,11 @@ function openNodeLayers(pass: ScenePass, canvas: Canvas, node: SceneNode): void 
     })
 }
 
-/** Null (no bounds) while a previewed rotation or edited text makes the graph's geometry outdated. */
 function layerBounds(
   { graph, overlay }: ScenePass,
   siblings: readonly SceneNode[],
 ): number[] | null {
-  if (overlay.rotationPreview || overlay.editingTextId) return null
+  if (hasOutdatedGeometry(overlay)) return null
   const bounds = subtreeInkBounds(graph, siblings)
   return bounds && toRect(bounds)
 }
@@ -124,9 +129,9 @@ function renderContent(pass: ScenePass, canvas: Canvas, node: SceneNode): void {
   if (node.type === 'SECTION') renderSection(pass, canvas, node)
   else if (node.type === 'COMPONENT_SET') renderComponentSet(pass, canvas, node)
   else if (node.type === 'BOOLEAN_OPERATION') {
-    renderShadows(pass, canvas, node, 'behind')
+    renderEffects(pass, canvas, node, 'behind')
     renderBooleanOperation(pass, canvas, node)
-    renderShadows(pass, canvas, node, 'front')
+    renderEffects(pass, canvas, node, 'front')
   } else renderShape(pass, canvas, node)
 }
 
@@ -205,7 +210,7 @@ function renderMask(
       openEffectLayer(pass, canvas, bounds, { colorFilter }),
     )
   }
-  const rotation = shownRotation(pass, mask)
+  const rotation = shownRotation(pass.overlay, mask)
   applyNodeTransform(canvas, mask, rotation)
   renderContent(pass, canvas, mask)
   renderChildren(pass, canvas, mask, {

@@ -5,10 +5,9 @@ import { allFills, type SceneNode } from '../../document/records/scene-node'
 import { recordPicture } from '../library/record-picture'
 import { drawFills } from '../paint/fills'
 import { hasBoundVariables } from '../paint/paint-color'
-import type { PaintContext } from '../paint/paint-context'
 import { drawTextStroke } from '../text/draw-text'
 import { castsContentShadow } from './effect-geometry'
-import { renderShadows } from './effects'
+import { renderEffects } from './effects'
 import { inkBounds, toRect } from './ink-bounds'
 import type { NodePictureCache, ScenePass } from './scene-pass'
 import { drawStrokes, forEachStroke } from './strokes'
@@ -52,16 +51,16 @@ export function evictNodePicture(cache: NodePictureCache, nodeId: NodeId): void 
   cache.delete(nodeId)
 }
 
-export function renderShapeUncached(context: PaintContext, canvas: Canvas, node: SceneNode): void {
+export function renderShapeUncached(pass: ScenePass, canvas: Canvas, node: SceneNode): void {
   const isText = node.type === 'TEXT'
-  renderShadows(context, canvas, node, 'behind')
+  renderEffects(pass, canvas, node, 'behind')
   // A text's strokes lie under its fills.
   if (isText) {
-    forEachStroke(context, node, (stroke, color) =>
-      drawTextStroke(context.text, canvas, node, context.paints.strokePaint, stroke, color),
+    forEachStroke(pass, node, (stroke, color) =>
+      drawTextStroke(pass.text, canvas, node, pass.paints.strokePaint, stroke, color),
     )
   }
-  drawFills(context, canvas, node)
-  if (!isText) drawStrokes(context, canvas, node)
-  renderShadows(context, canvas, node, 'front')
+  drawFills(pass, canvas, node)
+  if (!isText) drawStrokes(pass, canvas, node)
+  renderEffects(pass, canvas, node, 'front')
 }
