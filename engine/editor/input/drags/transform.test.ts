@@ -116,6 +116,9 @@ test('a small node moves by its middle and resizes by its edges', async () => {
   expect(node('a')).toMatchObject({ x: 140, width: 200, height: 40 })
   mouse.drag([340, 120], [380, 120])
   expect(node('a')).toMatchObject({ x: 140, width: 240, height: 40 })
+  // The handle of the right edge is in reach, too.
+  mouse.drag([382, 142], [402, 242])
+  expect(node('a')).toMatchObject({ width: 260, height: 140 })
 })
 
 test('the outline around several nodes neither resizes one of them nor ends the selection', async () => {

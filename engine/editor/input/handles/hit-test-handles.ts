@@ -53,15 +53,19 @@ export function hitTestResizeHandle(
   const radius = rectContains({ x: 0, y: 0, width, height }, local)
     ? Math.min(HANDLE_HIT_RADIUS, (shorterSide * zoom) / 4)
     : HANDLE_HIT_RADIUS
-  return (
-    HANDLES.find((handle) => {
-      const direction = HANDLE_DIRECTIONS[handle]
-      // The edge handles in the middle of a straight line would leave no place to move it by.
-      if ((direction.x === 0 && height === 0) || (direction.y === 0 && width === 0)) return false
-      const { x, y } = offsetFromHandle(local, node, handle)
-      return Math.hypot(x, y) * zoom <= radius
-    }) ?? null
-  )
+  let nearest: HandleName | null = null
+  let nearestDistance = Infinity
+  for (const handle of HANDLES) {
+    const direction = HANDLE_DIRECTIONS[handle]
+    // The edge handles in the middle of a straight line would leave no place to move it by.
+    if ((direction.x === 0 && height === 0) || (direction.y === 0 && width === 0)) continue
+    const { x, y } = offsetFromHandle(local, node, handle)
+    const distance = Math.hypot(x, y) * zoom
+    if (distance > radius || distance >= nearestDistance) continue
+    nearest = handle
+    nearestDistance = distance
+  }
+  return nearest
 }
 
 export function hitTestRotationKnob(
