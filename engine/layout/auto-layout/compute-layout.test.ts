@@ -1,7 +1,8 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createNodeSource } from '../../document/records/node-source'
+import type { NodeStroke } from '../../document/records/paint'
 import type { SceneNode } from '../../document/records/scene-node'
-import { geometryPath, graphFixture } from '../../document/testing/graph-fixture'
+import { geometryPath, graphFixture, RED } from '../../document/testing/graph-fixture'
 import { estimateTextSize } from '../estimate-text-size'
 import { setTextMeasurer, type TextMeasurer } from '../text-measurer'
 import { computeAllLayouts, computeLayout } from './compute-layout'
@@ -28,6 +29,14 @@ const text = (textAutoResize: SceneNode['textAutoResize'], fields: Fields = {}):
   text: 'abcdefgh',
   textAutoResize,
   ...fields,
+})
+
+const stroke = (weight: number, visible = true): NodeStroke => ({
+  color: RED,
+  weight,
+  visible,
+  opacity: 1,
+  align: 'INSIDE',
 })
 
 /** Nodes are frames of 100 × 100 unless they say otherwise. */
@@ -122,6 +131,44 @@ describe('flex and grid frames', () => {
       'a frame that hugs only stretched children keeps its cross-axis length',
       { ...COLUMN, ...HUG, counterAxisAlign: 'STRETCH', children: [size(5, 5), size(9, 5)] },
       ['0 0 100 10', '0 0 100 5', '0 5 100 5'],
+    ],
+    [
+      'a hugging row is as high as the least height of a stretched shape, and no lower than before',
+      {
+        ...ROW,
+        ...HUG,
+        children: [120, 40].map((minHeight) => ({
+          ...ROW,
+          ...HUG,
+          counterAxisAlign: 'STRETCH',
+          children: [{ ...size(5, 5), minHeight }],
+        })),
+      },
+      ['0 0 10 120', '0 0 5 120', '0 0 5 120', '5 0 5 100', '0 0 5 100'],
+    ],
+    [
+      'borders that take space count as padding',
+      {
+        ...ROW,
+        ...HUG,
+        strokes: [stroke(3), stroke(9, false)],
+        strokesIncludedInLayout: true,
+        children: [
+          {
+            ...COLUMN,
+            ...HUG,
+            ...PADDING,
+            strokes: [stroke(3)],
+            strokesIncludedInLayout: true,
+            independentStrokeWeights: true,
+            borderTopWeight: 10,
+            borderLeftWeight: 20,
+            children: [size(5, 5)],
+          },
+          { ...COLUMN, ...HUG, strokes: [stroke(3)], children: [size(5, 5)] },
+        ],
+      },
+      ['0 0 42 25', '3 3 31 19', '24 11 5 5', '34 3 5 5', '0 0 5 5'],
     ],
     [
       "a frame's own size limits apply",

@@ -24,10 +24,36 @@ export function sizingAlong(frame: SceneNode, dimension: Dimension): LayoutSizin
   return dimension === mainDimension(frame) ? frame.primaryAxisSizing : frame.counterAxisSizing
 }
 
+/** The frame's padding on each side, plus its border where that takes space. */
+export function paddingOf(frame: SceneNode): Record<'top' | 'right' | 'bottom' | 'left', number> {
+  const border = borderInLayout(frame)
+  return {
+    top: frame.paddingTop + border.top,
+    right: frame.paddingRight + border.right,
+    bottom: frame.paddingBottom + border.bottom,
+    left: frame.paddingLeft + border.left,
+  }
+}
+
+function borderInLayout(frame: SceneNode): ReturnType<typeof paddingOf> {
+  const weights = frame.strokes.flatMap(({ visible, weight }) => (visible ? weight : []))
+  if (!frame.strokesIncludedInLayout || weights.length === 0)
+    return { top: 0, right: 0, bottom: 0, left: 0 }
+  if (frame.independentStrokeWeights) {
+    return {
+      top: frame.borderTopWeight,
+      right: frame.borderRightWeight,
+      bottom: frame.borderBottomWeight,
+      left: frame.borderLeftWeight,
+    }
+  }
+  const weight = Math.max(...weights)
+  return { top: weight, right: weight, bottom: weight, left: weight }
+}
+
 export function paddingAlong(frame: SceneNode, dimension: Dimension): number {
-  return dimension === 'width'
-    ? frame.paddingLeft + frame.paddingRight
-    : frame.paddingTop + frame.paddingBottom
+  const { top, right, bottom, left } = paddingOf(frame)
+  return dimension === 'width' ? left + right : top + bottom
 }
 
 export function mainGap(frame: SceneNode): number {

@@ -2,7 +2,7 @@ import { AlignSelf, Direction, type StylePropertyValues } from 'taffy-layout/was
 import type { LayoutAlignSelf } from '../../document/records/layout-fields'
 import type { Size } from '../../document/records/point'
 import type { SceneNode } from '../../document/records/scene-node'
-import { mainDimension, paddingAlong, type ResolvedDirection } from './flow'
+import { mainDimension, paddingOf, type ResolvedDirection } from './flow'
 import type { LengthSources } from './length-source'
 
 export type ItemStyle = StylePropertyValues
@@ -62,11 +62,12 @@ export function setContainerBasics(
   direction: ResolvedDirection,
 ): void {
   style.direction = direction === 'RTL' ? Direction.Rtl : Direction.Ltr
-  style.paddingTop = frame.paddingTop
-  style.paddingRight = frame.paddingRight
-  style.paddingBottom = frame.paddingBottom
-  style.paddingLeft = frame.paddingLeft
+  const { top, right, bottom, left } = paddingOf(frame)
+  style.paddingTop = top
+  style.paddingRight = right
+  style.paddingBottom = bottom
+  style.paddingLeft = left
   // The library would stretch a frame to less than its padding.
-  style.minWidth ??= paddingAlong(frame, 'width')
-  style.minHeight ??= paddingAlong(frame, 'height')
+  style.minWidth ??= left + right
+  style.minHeight ??= top + bottom
 }

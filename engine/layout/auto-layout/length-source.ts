@@ -2,7 +2,7 @@
 // shrink with every pass, so it keeps its own length there.
 import { flowChildren, isFlex, takesSpace } from '../../document/graph/flow-children'
 import type { NodeLookup, SceneNode } from '../../document/records/scene-node'
-import { type Dimension, isStretched, mainDimension, sizingAlong } from './flow'
+import { type Dimension, isStretched, mainDimension, paddingAlong, sizingAlong } from './flow'
 
 /**
  * What a frame's length follows from: the length that it has now, its parent's length, its content
@@ -85,11 +85,13 @@ function independentSource(
 
 /** Whether a child has a length along the dimension that it doesn't take from the frame. */
 function hasContentAcross(graph: NodeLookup, frame: SceneNode, dimension: Dimension): boolean {
+  const innerLength = frame[dimension] - paddingAlong(frame, dimension)
   return flowChildren(graph, frame).some(
     (child) =>
       child.textAutoResize === 'HEIGHT' ||
       child.textAutoResize === 'WIDTH_AND_HEIGHT' ||
       !fillsParent(child, frame, dimension) ||
+      ((dimension === 'width' ? child.minWidth : child.minHeight) ?? 0) > innerLength ||
       (isFlex(child) && hasContentAcross(graph, child, dimension)),
   )
 }
