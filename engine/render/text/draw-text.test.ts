@@ -119,7 +119,15 @@ test.each(['LEFT', 'CENTER', 'RIGHT'] as const)(
   (textAlignHorizontal) => {
     const startOf = (fields: NodeChanges) =>
       inkBounds(inkOf(textNode('中中', { textAlignHorizontal, ...fields })))!.minX
-    expect(startOf({ letterSpacing: 20, width: 120 })).toBe(startOf({ width: 80 }))
+    const withOwnSpacing = (letterSpacing: number) => [
+      { start: 0, length: 1, style: { letterSpacing } },
+    ]
+    const starts = [
+      { letterSpacing: 20, width: 120 },
+      { letterSpacing: 20, width: 100, styleRuns: withOwnSpacing(0) },
+      { width: 100, styleRuns: withOwnSpacing(20) },
+    ].map(startOf)
+    expect(new Set(starts)).toEqual(new Set([startOf({ width: 80 })]))
   },
 )
 

@@ -1,6 +1,7 @@
 import type { Color as LibraryColor, Paragraph, TypefaceFontProvider } from 'canvaskit-wasm'
 import type { Point } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
+import { styleAtOffset } from '../../../document/text/style-runs'
 import { freeWidthShareOnLeft } from '../../../document/text/text-alignment'
 import { wrapsInLayout } from '../../../document/text/wraps-in-layout'
 import { deleteAfter } from '../../library/deletion'
@@ -24,8 +25,8 @@ export const AS_DRAWN: ParagraphOptions = { halfLeading: true }
 export const UNBOUNDED_SIZE = 1_000_000
 
 /**
- * The library indents a line that starts at the left edge by half of its letter spacing. This extra
- * width keeps the full lines of centered and right-aligned text from doing so.
+ * The library indents a line that starts at the left edge by half of its first letter's spacing.
+ * This extra width keeps the full lines of centered and right-aligned text from doing so.
  */
 const SPACED_LINE_MARGIN = 0.01
 
@@ -74,8 +75,9 @@ export function paragraphOrigin(node: SceneNode, paragraph: Paragraph): Point {
     node.textAutoResize === 'WIDTH_AND_HEIGHT'
       ? Math.max(0, paragraph.getMaxWidth() - node.width)
       : 0
+  const { letterSpacing = node.letterSpacing } = styleAtOffset(node.styleRuns, 0)
   return {
-    x: -share * overflow - (share === 0 ? node.letterSpacing / 2 : 0),
+    x: -share * overflow - (share === 0 ? letterSpacing / 2 : 0),
     y: verticalTextOffset(node, paragraph.getHeight()),
   }
 }
