@@ -25,7 +25,7 @@ export function flattenVectorProps(
   context: OutlineContext,
   nodes: readonly SceneNode[],
 ): VectorProps | null {
-  return vectorProps(context, nodes, flattenPath)
+  return vectorProps(context, nodes, flattenPath, representativeFills)
 }
 
 /** Like `flattenVectorProps`, for the nodes' strokes alone. */
@@ -33,13 +33,14 @@ export function outlineStrokeVectorProps(
   context: OutlineContext,
   nodes: readonly SceneNode[],
 ): VectorProps | null {
-  return vectorProps(context, nodes, strokeOutlinePath)
+  return vectorProps(context, nodes, strokeOutlinePath, strokeFills)
 }
 
 function vectorProps(
   context: OutlineContext,
   nodes: readonly SceneNode[],
   pathOf: (scope: OutlineScope, node: SceneNode) => Path | null,
+  fillsOf: (node: SceneNode, graph: NodeLookup) => FillPaint[],
 ): VectorProps | null {
   return withOwned((own) => {
     const scope = { ...context, own }
@@ -58,7 +59,7 @@ function vectorProps(
       y: top,
       width: right - left,
       height: bottom - top,
-      fills: representativeFills(nodes[0]!, context.graph),
+      fills: fillsOf(nodes[0]!, context.graph),
       vectorNetwork: pathDataToVectorNetwork(
         pathData,
         windingRuleOf(context.graphicsLibrary, path),
@@ -69,11 +70,15 @@ function vectorProps(
 
 /** The first visible fills in the node's subtree, else its first visible stroke as a fill. */
 function representativeFills(node: SceneNode, graph: NodeLookup): FillPaint[] {
-  const subtree = visibleSubtree(node, graph)
-  const filled = subtree.find(hasVisibleFill)
-  const [stroke] = subtree.flatMap(visibleStrokes)
-  if (!filled && stroke) return [{ ...solidFill(stroke.color), opacity: stroke.opacity }]
-  return copyPaints((filled ?? node).fills)
+  const filled = visibleSubtree(node, graph).find(hasVisibleFill)
+  return filled ? copyPaints(filled.fills) : strokeFills(node, graph)
+}
+
+/** The first visible stroke in the node's subtree as a fill. */
+function strokeFills(node: SceneNode, graph: NodeLookup): FillPaint[] {
+  const [stroke] = visibleSubtree(node, graph).flatMap(visibleStrokes)
+  if (!stroke) return copyPaints(node.fills)
+  return [{ ...solidFill(stroke.color), opacity: stroke.opacity }]
 }
 
 function visibleSubtree(node: SceneNode, graph: NodeLookup): SceneNode[] {

@@ -9,6 +9,7 @@ import {
   fill,
   framePixels,
   type NodeSpec,
+  RED,
   stroke,
 } from '../../../render/testing/scene-fixture'
 import { trackLibraryObjects } from '../../../render/testing/track-library-objects'
@@ -157,7 +158,7 @@ test.each<
   expect(documentState(graph)).toEqual(before)
 })
 
-test("the vector's box is tight, and outlining a filled shape's stroke leaves a hole", () => {
+test("the vector's box is tight, and outlining a filled shape's stroke gives a ring in the stroke's color", () => {
   const curve = pathDataToVectorNetwork('M0 0C0 80 80 80 80 0Z')
   const flat = setUp([shape('VECTOR', 10, 20, { vectorNetwork: curve })])
   expect(flat.graph.getNode(flat.editor.flattenSelected()!)).toMatchObject({
@@ -166,9 +167,11 @@ test("the vector's box is tight, and outlining a filled shape's stroke leaves a 
     height: 60,
   })
 
-  const { editor, graph } = setUp([shape('RECTANGLE', 10, 20, { strokes: [stroke(4)] })])
+  const strokes = [stroke(4, { color: RED, opacity: 0.5 })]
+  const { editor, graph } = setUp([shape('RECTANGLE', 10, 20, { strokes })])
   const vector = graph.getNode(editor.outlineStrokeSelected()!)!
   expect(vector).toMatchObject({ x: 8, y: 18, width: 84, height: 64 })
+  expect(vector.fills).toMatchObject([{ color: RED, opacity: 0.5 }])
   expect(vector.vectorNetwork!.regions[0]!.loops).toHaveLength(2)
 })
 
