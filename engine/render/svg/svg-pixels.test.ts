@@ -100,6 +100,13 @@ describe('an imported SVG matches the reference rendering', () => {
        </g>`,
     ],
     [
+      'dots that are closed points',
+      `<g fill="none" stroke="red" stroke-width="40">
+         <path d="M30 30zM80 30h50" stroke-linecap="round"/>
+         <path d="M30 110z" stroke-linecap="square"/><path d="M90 110z"/>
+       </g>`,
+    ],
+    [
       'a stroke under a scale',
       '<path d="M300 300h900v900" transform="rotate(9) scale(.1)" fill="none" stroke="red" stroke-width="80"/>',
     ],

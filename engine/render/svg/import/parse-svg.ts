@@ -50,6 +50,8 @@ const STROKE_CAPS = new Map<string, StrokeCap>([
   ['round', 'ROUND'],
   ['square', 'SQUARE'],
 ])
+/** Its caps draw a dot, but only a segment has caps in a vector network. */
+const CLOSED_POINT = /M([-+.e\d\s]+)(?=z)/gi
 const STROKE_JOINS = new Map<string, StrokeJoin>([
   ['round', 'ROUND'],
   ['bevel', 'BEVEL'],
@@ -107,7 +109,10 @@ function toPath(context: ImportContext, shape: SvgShape): SvgPath {
   const matrix = Matrix3.multiply(fitMatrix(context.fit), transform)
   // Rewriting drops everything from the first error on, as SVG viewers do.
   const data = svgpath(stripLeadingZeros(shape.d)).abs().unshort().unarc().toString()
-  const userNetwork = pathDataToVectorNetwork(data, shape.fillRule)
+  const userNetwork = pathDataToVectorNetwork(
+    STROKE_CAPS.has(shape.strokeCap) ? data.replace(CLOSED_POINT, 'M$1L$1') : data,
+    shape.fillRule,
+  )
   const vectorNetwork = transformVectorNetwork(matrix, userNetwork)
   return {
     vectorNetwork,
