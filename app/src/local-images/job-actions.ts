@@ -1,5 +1,9 @@
 import * as v from 'valibot'
-import type { LocalImageJobAction, LocalImageJobVerb } from '../../../contract/local-images'
+import type {
+  LocalImageJob,
+  LocalImageJobAction,
+  LocalImageJobVerb,
+} from '../../../contract/local-images'
 import { ImageKindSchema, ImageSpecSchema, LocalImageRequestSchema } from '../schemas/local-images'
 import { parseArgument } from '../schemas/parse-argument'
 import { nullishField } from '../schemas/tolerant-fields'
@@ -26,14 +30,16 @@ export function createJobActions(
   scheduler: LocalImageScheduler,
   refreshIdentity: () => Promise<void>,
 ): JobActions {
+  const submissions = new Set<Promise<LocalImageJob>>()
   return {
     async submit(input) {
       const { request = parseArgument(LocalImageRequestSchema, input), kind } = parseArgument(
         SubmitSchema,
         input,
       )
-      await refreshIdentity()
-      return scheduler.submit(request, kind)
+      const submission = refreshIdentity().then(() => scheduler.submit(request, kind))
+      submissions.add(submission)
+      return submission.finally(() => submissions.delete(submission))
     },
     async resume(input) {
       const job = parseArgument(JobSchema, input)
@@ -45,7 +51,12 @@ export function createJobActions(
       await refreshIdentity()
       return scheduler.resume(job, { retry: true, imageSpec })
     },
-    list: async (input) => ({ jobs: scheduler.list(parseArgument(ListSchema, input).projectId) }),
+    async list(input) {
+      const { projectId } = parseArgument(ListSchema, input)
+      // A page that reloads in the meantime must not conclude that no job was submitted.
+      await Promise.allSettled(submissions)
+      return { jobs: scheduler.list(projectId) }
+    },
     get: async (input) => scheduler.get(parseArgument(JobSchema, input).jobId),
     cancel: async (input) => scheduler.cancel(parseArgument(JobSchema, input).jobId),
   }

@@ -57,7 +57,12 @@ export interface SentInput extends ComposerDraft {
 export interface PendingInput extends SentInput {
   readonly messageId?: string
   readonly jobId?: string
-  /** The connection failed, and the input is back in the composer already. */
+  /**
+   * When a revision was sent to an own model, in epoch milliseconds. Its outcome is that of the
+   * local revision job created since.
+   */
+  readonly localSince?: number
+  /** The request failed, and the input is back in the composer already. */
   readonly isRestored?: boolean
 }
 
@@ -111,14 +116,23 @@ export function withoutRestoredInput(
   draft: ProjectDraft,
   { composerText, composerAssets, revision, annotations = [] }: SentInput,
 ): Partial<ProjectDraft> {
-  const typed = draft.composerText.slice(composerText.length).replace(/^\n/, '')
   // Objects loaded from storage are equal, but not identical.
+  const isSent = (arrows: readonly ImageAnnotation[]) =>
+    JSON.stringify(arrows) === JSON.stringify(annotations)
+  const { [revision?.image.id ?? '']: closed, ...revisionDrafts } = draft.revisionDrafts
+  // The user has gone on to revise another image.
+  if (closed?.feedback === composerText && isSent(closed.annotations)) return { revisionDrafts }
+
+  const typed = draft.composerText.slice(composerText.length).replace(/^\n/, '')
+  // A closed revision leaves its remark in the composer.
+  const isClosed = revision !== undefined && draft.revision === undefined
   const isEdited =
     draft.composerText !== joinTexts(composerText, typed) ||
-    draft.revision?.image.id !== revision?.image.id ||
-    JSON.stringify(draft.annotations) !== JSON.stringify(annotations)
+    !(isClosed || draft.revision?.image.id === revision?.image.id) ||
+    !isSent(isClosed ? (closed?.annotations ?? []) : draft.annotations)
   if (isEdited) return {}
   return {
+    revisionDrafts,
     composerText: typed,
     composerAssets: draft.composerAssets.filter(
       ({ id }) => !composerAssets.some((asset) => asset.id === id),

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { desktopClient } from '../../../api/client/desktop-client'
 import type { AnnotationSubmission } from '../../annotations/image-annotation'
 import { lacksCredits } from '../selectors/job'
@@ -16,6 +16,11 @@ const ARROW = {
 } as const
 const PIXEL =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+
+function saveOwnModel(baseUrl: string) {
+  const model = { name: '本机', baseUrl, modelId: 'poster-image-1', apiKey: 'key' }
+  return desktopClient.models.save({ ...model, enabled: true })
+}
 
 function submissionFor(sourceId: string): AnnotationSubmission {
   const image_rect = { x: 0, y: 0, width: 1, height: 1 }
@@ -42,13 +47,7 @@ test.each([
   const { model, failure, isElsewhere } = example
   const { control, service } = await startTestHost()
   const { id } = control.seedProject({ state: 'delivered', imageCount: 1 }).project
-  const localProfile = await desktopClient.models.save({
-    name: '本机',
-    baseUrl: service.apiUrl,
-    modelId: 'poster-image-1',
-    apiKey: 'key',
-    enabled: true,
-  })
+  const localProfile = await saveOwnModel(service.apiUrl)
   const path = `/agent?project_id=${id}`
   const { controller, open, operations, until, state, toastsElsewhere } = openWorkspace(path)
   const { runtime } = await until((current) => current.apiBaseUrl && current.runtime.project)
@@ -131,6 +130,78 @@ test.each(['the open page', 'a reloaded page', 'a page opened again'])(
     expect(localConversation(state())).toMatchObject(conversation)
   },
 )
+
+describe('a revision by an own model', () => {
+  const OWN_MODEL = { path: '/v1/images/edits' }
+
+  async function openWithOwnModel() {
+    const { control, service } = await startTestHost()
+    const { id } = control.seedProject({ state: 'delivered', imageCount: 2 }).project
+    const own = await saveOwnModel(service.apiUrl)
+    const path = `/agent?project_id=${id}`
+    const workspace = openWorkspace(path)
+    const { operations } = workspace
+    const { runtime } = await workspace.until((state) => state.apiBaseUrl && state.runtime.project)
+    operations.chooseModel(own.id)
+    const [variant, other] = runtime.project!.variants!
+    operations.beginVariantRevision(variant!)
+    return { ...workspace, control, path, variant: variant!, other: other! }
+  }
+
+  test.each([
+    { closesDuring: '/api/variants/:id/image', outcome: 'is not submitted' },
+    { closesDuring: '/api/me', outcome: 'succeeds' },
+    { closesDuring: '/api/me', outcome: 'fails' },
+  ])('that $outcome after the page has closed', async ({ closesDuring, outcome }) => {
+    const { control, path, variant, operations } = await openWithOwnModel()
+    if (outcome === 'fails') control.failNext({ ...OWN_MODEL, status: 400 })
+    control.clearRequests()
+    const held = { path: closesDuring }
+    const release = control.holdNext(held)
+    onTestFinished(release)
+    void operations.sendComposer(submissionFor(variant.id))
+    await vi.waitUntil(() => control.requests(held).length, { timeout: 20_000 })
+
+    const { controller, until, state, unsentWork } = openWorkspace(path)
+    const texts = new Set<string>()
+    controller.store.subscribe(({ composerText }) => texts.add(composerText))
+    await until(({ runtime }) => runtime.project)
+    if (outcome !== 'is not submitted') release()
+    if (outcome === 'succeeds') {
+      await until(({ localJobs: [job] }) => job?.status === 'succeeded')
+      expect(unsentWork.getState().pending).toEqual({})
+      expect([...texts]).toEqual([''])
+    } else {
+      const restored = { composerText: '标题大一点', revision: { image: variant } }
+      await until(({ composerText }) => composerText)
+      expect(state()).toMatchObject({ ...restored, annotations: [ARROW] })
+    }
+  })
+
+  test.each(['waits', 'is closed', 'gives way to another image', 'is edited'])(
+    'that fails and %s in the composer while it is retried',
+    async (draft) => {
+      const { control, variant, other, ...workspace } = await openWithOwnModel()
+      const { operations, until, state } = workspace
+      control.failNext({ ...OWN_MODEL, status: 400 })
+      await operations.sendComposer(submissionFor(variant.id))
+      const { localJobs } = await until(({ localJobs: [job] }) => job?.status === 'failed')
+
+      if (draft === 'is closed') operations.closeRevision()
+      if (draft === 'gives way to another image') operations.beginVariantRevision(other)
+      if (draft === 'is edited') operations.editComposerText('标题小一点')
+      await operations.runLocalJobAction({ action: 'retry', id: localJobs[0]!.id })
+      await until(({ localJobs: [job] }) => job?.status === 'succeeded')
+
+      operations.beginVariantRevision(variant)
+      const isEdited = draft === 'is edited'
+      expect(state()).toMatchObject({
+        composerText: isEdited ? '标题小一点' : '',
+        annotations: isEdited ? [ARROW] : [],
+      })
+    },
+  )
+})
 
 test('unsent remarks and arrows stay with their image', async () => {
   const { control } = await startTestHost()

@@ -175,12 +175,14 @@ async function reviseWithLocalModel(workspace: Workspace, revision: Revision): P
   const { projectId, sent } = revision
   await trackRequest(workspace, 'reviseWithLocalModel', projectId, async () => {
     try {
-      const source = await sourceFields(workspace.store.getState(), revision.target)
-      await desktopClient.images.reviseLocal({
-        ...localModelFields(workspace.store.getState().modelChoice, revision.spec),
-        ...source,
-        ...revisionTexts(revision),
-        annotationSnapshot: revision.snapshot && { ...revision.snapshot },
+      await sendInput(workspace, { ...sent, localSince: Date.now() }, async () => {
+        const source = await sourceFields(workspace.store.getState(), revision.target)
+        await desktopClient.images.reviseLocal({
+          ...localModelFields(workspace.store.getState().modelChoice, revision.spec),
+          ...source,
+          ...revisionTexts(revision),
+          annotationSnapshot: revision.snapshot && { ...revision.snapshot },
+        })
       })
       updateConversation(workspace, projectId, NO_PENDING_MESSAGES)
       showToast(workspace, 'success', '修改图已保存到本地。')

@@ -104,6 +104,6 @@ export function localRevisions({ localImages }: WorkspaceState): LocalGeneration
   return localImages.filter((image) => image.kind === 'revision')
 }
 
-function isRunning({ counts }: LocalImageJob): boolean {
+export function isRunning({ counts }: LocalImageJob): boolean {
   return counts.running > 0 || counts.queued > 0
 }

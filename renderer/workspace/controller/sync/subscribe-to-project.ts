@@ -7,6 +7,7 @@ import { fetchWorkflowRuntime } from '../../../api/workspace-api'
 import { areLocalJobsRunning } from '../selectors/local-images'
 import type { Workspace } from '../state/workspace'
 import { localImagesQuery, projectAssetsQuery } from '../updates/project-queries'
+import { settleLocalRevision } from '../updates/restore-input'
 import { applyRuntime } from './apply-runtime'
 import { observeQuery, setIfChanged } from './observe-query'
 import { runtimePollInterval } from './polling'
@@ -87,7 +88,11 @@ export function subscribeToProjectFiles(workspace: Workspace, projectId: string)
       queryFn: () => desktopClient.images.listJobs(projectId),
       refetchInterval: LOCAL_JOBS_POLL_MS,
     },
-    ({ data }) => data && setIfChanged(workspace, { localJobs: data.jobs }),
+    ({ data }) => {
+      if (!data) return
+      setIfChanged(workspace, { localJobs: data.jobs })
+      settleLocalRevision(workspace, data.jobs)
+    },
   )
   const images = observeQuery(
     workspace,

@@ -1,3 +1,4 @@
+import type { LocalImageJob } from '../../../../contract/local-images'
 import { isConnectionFailure } from '../../../api/client/is-connection-failure'
 import { runtimeKey } from '../../../api/queries/query-keys'
 import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
@@ -10,6 +11,7 @@ import {
 } from '../../composer/drafts/unsent-work'
 import { isRequestPending, SENDING_REQUESTS } from '../selectors/activity'
 import { isServerJobActive } from '../selectors/job'
+import { isRunning } from '../selectors/local-images'
 import { hasUserMessage } from '../selectors/messages'
 import { NEW_BRIEF, type Workspace } from '../state/workspace'
 import { clearErrorMessages, updateConversation } from './conversation'
@@ -49,19 +51,23 @@ function composerName({ queryClient }: Workspace, projectId: string): string {
  */
 export async function sendInput<Result>(
   { store, unsentWork }: Workspace,
-  input: SentInput,
+  input: PendingInput,
   send: () => Promise<Result>,
 ): Promise<Result> {
   const { projectId, runtime } = store.getState()
   const messageId = runtime.project?.messages?.at(-1)?.id
   const pending: PendingInput = { ...input, messageId, jobId: runtime.job?.id }
+  // A page that has just opened may not know yet what became of an earlier page's input.
+  const earlier = unsentWork.getState().pending[projectId]
+  if (earlier && !earlier.isRestored) store.setState((state) => withRestoredInput(state, earlier))
   storePendingInput(unsentWork, projectId, pending)
   try {
     const result = await send()
     removePendingInput(unsentWork, projectId)
     return result
   } catch (error) {
-    if (isConnectionFailure(error)) {
+    // A local job can still succeed when it is retried.
+    if (input.localSince || isConnectionFailure(error)) {
       storePendingInput(unsentWork, projectId, { ...pending, isRestored: true })
     } else {
       removePendingInput(unsentWork, projectId)
@@ -79,7 +85,8 @@ export function settlePendingInput(workspace: Workspace): void {
   const state = store.getState()
   const { project, job, fetching, failed } = state.runtime
   const input = project && unsentWork.getState().pending[project.id]
-  if (!input || fetching || failed || isRequestPending(state, ...SENDING_REQUESTS)) return
+  if (!input || input.localSince) return
+  if (fetching || failed || isRequestPending(state, ...SENDING_REQUESTS)) return
   // A project that opens again first shows the runtime from before the request.
   if (queryClient.getQueryState(runtimeKey(project.id))?.isInvalidated) return
   // Any other new job says nothing: the user may have gone on without this input.
@@ -91,11 +98,40 @@ export function settlePendingInput(workspace: Workspace): void {
   if (!isReceived && !input.isRestored) {
     store.setState((current) => withRestoredInput(current, input))
   }
-  if (isReceived && input.isRestored) {
-    store.setState((current) => ({ ...withoutRestoredInput(current, input), toast: undefined }))
-    updateConversation(workspace, project.id, { revisionError: '' })
-    clearErrorMessages(workspace, project.id)
+  if (isReceived && input.isRestored) discardRestoredInput(workspace, input)
+}
+
+/**
+ * Settles a revision by an own model. Its job runs on without the page, so the input of an earlier
+ * page returns to the composer only if the job fails or was never submitted. Input that is back in
+ * the composer is removed once a retry of the job has succeeded.
+ */
+export function settleLocalRevision(workspace: Workspace, jobs: readonly LocalImageJob[]): void {
+  const { store, unsentWork } = workspace
+  const state = store.getState()
+  const input = unsentWork.getState().pending[state.projectId]
+  const { localSince } = input ?? {}
+  if (!input || !localSince || isRequestPending(state, 'reviseWithLocalModel')) return
+  const job = jobs.findLast(
+    ({ kind, createdAt }) => kind === 'revision' && Date.parse(createdAt) >= localSince,
+  )
+  if (job && isRunning(job)) return
+  if (job?.status === 'succeeded') {
+    removePendingInput(unsentWork, state.projectId)
+    if (input.isRestored) discardRestoredInput(workspace, input)
+  } else if (!input.isRestored) {
+    storePendingInput(unsentWork, state.projectId, { ...input, isRestored: true })
+    store.setState((current) => withRestoredInput(current, input))
   }
+}
+
+/** Removes the restored input, and the error, from the open project. */
+function discardRestoredInput(workspace: Workspace, input: SentInput): void {
+  const { store } = workspace
+  const { projectId } = store.getState()
+  store.setState((current) => ({ ...withoutRestoredInput(current, input), toast: undefined }))
+  updateConversation(workspace, projectId, { revisionError: '' })
+  clearErrorMessages(workspace, projectId)
 }
 
 function storePendingInput(
