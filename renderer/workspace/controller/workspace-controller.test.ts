@@ -1,5 +1,6 @@
 import { describe, expect, onTestFinished, test } from 'vitest'
 import type { Control } from '../../../local-service/control/control'
+import { desktopClient } from '../../api/client/desktop-client'
 import { saveAgentDraft } from '../composer/drafts/agent-draft'
 import { createUnsentWorkStore } from '../composer/drafts/unsent-work-store'
 import { isProjectLoading, localConversation } from './selectors/project'
@@ -69,6 +70,7 @@ test('a rejected brief is restored, and a lost response creates only one project
   const sent = control.requests(BRIEFS)
   expect(sent).toHaveLength(3)
   expect(new Set(sent.map(idempotencyKey)).size).toBe(1)
+  expect(state()).toMatchObject({ composerText: '', toast: undefined })
 })
 
 test('late responses affect only their own project, and each project keeps its input', async () => {
@@ -172,19 +174,36 @@ describe('the page closes before a response', () => {
     expect(last.state().composerText).toBe('')
   })
 
-  test('an edited brief opens the project of the first one and keeps the edit', async () => {
-    const { control } = await startTestHost()
-    await sendAndClose('/agent', BRIEF)
-    const { operations, until, state } = openWorkspace()
-    await until((current) => current.designers.length)
-    expect(state().composerText).toBe(BRIEF)
+  const CREATED = '项目已按修改前的需求创建。'
+  const RESTORED = `${CREATED}修改后的内容已放回输入框。`
+  test.each([
+    { change: 'text', toast: RESTORED, composerText: `${BRIEF}要有留白。` },
+    { change: 'photo', toast: RESTORED, composerAssets: [{ file_name: '礼盒.png' }] },
+    { change: 'image count', toast: CREATED },
+    { change: 'nothing', toast: undefined },
+  ])(
+    'a brief sent again with another $change opens the project of the first one',
+    async ({ change, toast, composerText = '', composerAssets = [] }) => {
+      const { control } = await startTestHost()
+      await sendAndClose('/agent', BRIEF)
+      const { controller, operations, until, state } = openWorkspace()
+      await until((current) => current.designers.length)
+      expect(state().composerText).toBe(BRIEF)
 
-    operations.editComposerText(`${BRIEF}要有留白。`)
-    await operations.sendComposer()
-    expect(new Set(control.requests(BRIEFS).map(idempotencyKey)).size).toBe(1)
-    expect(state().runtime.project?.messages?.[0]?.content_text).toBe(BRIEF)
-    expect(state().composerText).toBe(`${BRIEF}要有留白。`)
-  })
+      if (change === 'text') operations.editComposerText(composerText)
+      if (change === 'photo') {
+        const photo = { assetType: 'product_image', fileName: '礼盒.png', mimeType: 'image/png' }
+        const { asset } = await desktopClient.assets.upload({ ...photo, base64: 'iVBORw0KGgo=' })
+        controller.store.setState({ composerAssets: [asset] })
+      }
+      if (change === 'image count') operations.changeImageCount(4)
+      await operations.sendComposer()
+      expect(new Set(control.requests(BRIEFS).map(idempotencyKey)).size).toBe(1)
+      expect(state().runtime.project?.messages?.[0]?.content_text).toBe(BRIEF)
+      expect(state()).toMatchObject({ composerText, composerAssets })
+      expect(state().toast?.message).toBe(toast)
+    },
+  )
 
   test('a new brief gets its own project once the earlier one was deleted', async () => {
     await startTestHost()

@@ -98,7 +98,7 @@ const StoredSchema = v.object({
   pending: v.fallback(v.record(v.string(), PendingInputSchema), () => ({})),
   pendingBrief: v.fallback(v.optional(BriefSchema), undefined),
   briefKey: v.fallback(v.string(), ''),
-  briefContent: v.fallback(v.string(), ''),
+  firstBrief: v.fallback(v.optional(BriefSchema), undefined),
 })
 
 export interface UnsentWorkStore extends StoreApi<UnsentWork> {
@@ -115,6 +115,7 @@ export function createUnsentWorkStore(userId: string): UnsentWorkStore {
     ...stored,
     brief: restoredBrief(stored),
     pendingBrief: undefined,
+    firstBrief: stored.firstBrief,
   }))
   const stopSaving = store.subscribe((work) => {
     try {

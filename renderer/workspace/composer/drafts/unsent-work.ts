@@ -16,7 +16,7 @@ export interface UnsentWork {
   /** The brief's idempotency key, reused until a submission succeeds. */
   readonly briefKey: string
   /** The brief that `briefKey` was created for. */
-  readonly briefContent: string
+  readonly firstBrief: BriefDraft | undefined
 }
 
 export interface ComposerDraft {

@@ -2,9 +2,11 @@ import { DesktopApiError } from '../../../api/client/desktop-api-error'
 import { errorMessageText } from '../../../api/client/error-message-text'
 import { projectPath } from '../../../api/page-paths'
 import { recheckCurrentUser } from '../../../api/queries/current-user'
+import type { Project } from '../../../api/records/project'
 import { newBriefKey, postBrief } from '../../../api/workspace-api'
 import { type BriefDraft, EMPTY_BRIEF } from '../../composer/drafts/unsent-work'
 import { homeImageSpec } from '../../image-spec/home-image-spec'
+import { sameImageSpec } from '../../image-spec/normalize-image-spec'
 import { hasUserMessage } from '../selectors/messages'
 import { CLOSED_ROUTING, currentDesignerId } from '../selectors/project'
 import { NEW_BRIEF, type Workspace } from '../state/workspace'
@@ -25,8 +27,8 @@ export async function submitBrief(workspace: Workspace, brief: PendingBrief): Pr
   // Reusing the key keeps a retry after a lost response from creating a second project.
   const stored = unsentWork.getState()
   const key = stored.briefKey || newBriefKey()
-  const briefContent = stored.briefKey ? stored.briefContent : brief.content
-  unsentWork.setState({ brief: EMPTY_BRIEF, pendingBrief, briefKey: key, briefContent })
+  const firstBrief = stored.briefKey ? stored.firstBrief : pendingBrief
+  unsentWork.setState({ brief: EMPTY_BRIEF, pendingBrief, briefKey: key, firstBrief })
   await trackRequest(workspace, 'submitBrief', NEW_BRIEF, async () => {
     try {
       const runtime = await postBrief(
@@ -41,21 +43,46 @@ export async function submitBrief(workspace: Workspace, brief: PendingBrief): Pr
         key,
       )
       const { id } = runtime.project
-      unsentWork.setState({ pendingBrief: undefined, briefKey: '' })
+      unsentWork.setState({ pendingBrief: undefined, briefKey: '', firstBrief: undefined })
       updateConversation(workspace, id, { routing: { ...CLOSED_ROUTING, brief } })
       acceptRuntime(workspace, runtime)
       acceptBriefResult(workspace, id)
-      // The service returns the first brief's project if only its response was lost.
-      if (brief.content !== briefContent && !hasUserMessage(runtime.project, brief.content)) {
-        const text = '项目已按修改前的需求创建。'
-        showToast(workspace, 'info', `${text}修改后的内容已放回输入框。`)
-        restoreInput(workspace, id, pendingBrief, text)
-      }
+      const isEdited = JSON.stringify(pendingBrief) !== JSON.stringify(firstBrief)
+      if (isEdited) restoreUnreceivedInput(workspace, runtime.project, brief, designerId)
     } catch (error) {
       keepBriefOptions(workspace, pendingBrief)
       handleBriefFailure(workspace, pendingBrief, error)
     }
   })
+}
+
+/**
+ * The service returns the first brief's project if only its response was lost. The text and the
+ * files that it has not received return to the composer.
+ */
+function restoreUnreceivedInput(
+  workspace: Workspace,
+  project: Project,
+  { content, assets, count, spec, useDesignerDefaultImageSpec }: PendingBrief,
+  designerId: string,
+): void {
+  const receivedIds = (project.messages ?? []).flatMap((message) => message.asset_ids ?? [])
+  const input = {
+    composerText: hasUserMessage(project, content) ? '' : content,
+    composerAssets: assets.filter(({ id }) => !receivedIds.includes(id)),
+  }
+  const text = '项目已按修改前的需求创建。'
+  if (input.composerText || input.composerAssets.length > 0) {
+    showToast(workspace, 'info', `${text}修改后的内容已放回输入框。`)
+    restoreInput(workspace, project.id, input, text)
+    return
+  }
+  const isReceived =
+    receivedIds.length === assets.length &&
+    project.designer_id === designerId &&
+    project.target_image_count === count &&
+    (useDesignerDefaultImageSpec || sameImageSpec(spec, project))
+  if (!isReceived) showToast(workspace, 'info', text)
 }
 
 /** Opens the new project, unless the user has left or is about to send another brief. */

@@ -40,7 +40,7 @@ export function leaveProject({ store }: Workspace): void {
 /** Starts a brief with the draft that the home page has submitted, or else with the unsent one. */
 function openBrief({ store, unsentWork }: Workspace, path: string): void {
   const draft = readAgentDraft()
-  const { brief, pendingBrief, briefContent } = unsentWork.getState()
+  const { brief, pendingBrief, firstBrief } = unsentWork.getState()
   const imageSpec = draft ? draft.imageSpec : briefImageSpec(brief.imageSpec)
   store.setState({
     // The unsent brief is the draft too, with what the user has changed since.
@@ -55,7 +55,7 @@ function openBrief({ store, unsentWork }: Workspace, path: string): void {
   })
   // For another brief with the same idempotency key, the service would return the first project.
   const content = brief.composerText || draft?.brief || pendingBrief?.composerText
-  if (content?.trim() !== briefContent) unsentWork.setState({ briefKey: '' })
+  if (content?.trim() !== firstBrief?.composerText) unsentWork.setState({ briefKey: '' })
 }
 
 function restoreStateFromUpdate({ store }: Workspace, path: string): void {
