@@ -1,7 +1,12 @@
 import type { LocalGeneration } from '../../../contract/local-images'
 import type { ImageVariant } from '../../api/records/image-variant'
 import { chooseDesigner, editRoutingExtra, rerunDesignerRouting } from './actions/choose-designer'
-import { chooseModel, removeComposerAsset, uploadComposerFile } from './actions/composer'
+import {
+  chooseModel,
+  editComposerText,
+  removeComposerAsset,
+  uploadComposerFile,
+} from './actions/composer'
 import { downloadAllArtworks, revealLocalImage, saveArtwork } from './actions/downloads'
 import { generateImages } from './actions/generation'
 import { changeImageCount, commitImageCount, toggleAutoImageCount } from './actions/image-count'
@@ -31,7 +36,7 @@ export function bindOperations(workspace: Workspace) {
       action(workspace, ...args)
   const { store } = workspace
   return {
-    editComposerText: (composerText: string) => store.setState({ composerText }),
+    editComposerText: bind(editComposerText),
     sendComposer: bind(sendComposer),
     /**
      * This operation rejects on failure, so that the upload queue can name the failed file.

@@ -1,4 +1,4 @@
-import { describe, expect, onTestFinished, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { Control } from '../../../local-service/control/control'
 import { desktopClient } from '../../api/client/desktop-client'
 import { saveAgentDraft } from '../composer/drafts/agent-draft'
@@ -143,6 +143,72 @@ test('a brief that waits for the designers can be edited, reloaded and sent', as
   const { operations, state } = openWorkspace()
   await operations.sendComposer()
   expect(state().runtime.project?.messages?.[0]?.content_text).toBe(`${BRIEF}要有留白。`)
+})
+
+describe('a second brief from the home page', () => {
+  const SECOND = '石榴礼盒'
+
+  /** Sends the second brief while the first one is pending. */
+  async function sendBoth() {
+    const { control } = await startTestHost()
+    const first = openWorkspace()
+    const { controller, open, operations, until, unsentWork } = first
+    await until((current) => current.designers.length)
+    const release = control.holdNext(BRIEFS)
+    onTestFinished(release)
+    operations.editComposerText(BRIEF)
+    const sent = operations.sendComposer()
+    controller.stop()
+    unsentWork.setState(({ brief }) => ({ brief: { ...brief, composerText: SECOND } }))
+    saveAgentDraft({ brief: SECOND, designerId: 'mobai' })
+    open('/agent')
+    const briefs = () =>
+      control.requests(BRIEFS).map(({ body }) => (body as { brief: string }).brief)
+    await vi.waitUntil(() => briefs().length)
+    function accept() {
+      release()
+      return sent
+    }
+    return { ...first, briefs, accept }
+  }
+
+  test('is sent once the first one has been accepted', async () => {
+    const { accept, briefs, until } = await sendBoth()
+    await accept()
+    await until(({ runtime }) => runtime.project?.messages?.[0]?.content_text === SECOND)
+    expect(briefs()).toEqual([BRIEF, SECOND])
+  })
+
+  test('waits for a click after a change', async () => {
+    const { accept, briefs, operations, state } = await sendBoth()
+    operations.editComposerText(`${SECOND}主图`)
+    await accept()
+    expect(briefs()).toEqual([BRIEF])
+    await operations.sendComposer()
+    expect(briefs()).toEqual([BRIEF, `${SECOND}主图`])
+    expect(state().runtime.project?.messages?.[0]?.content_text).toBe(`${SECOND}主图`)
+  })
+
+  test('is not sent if it was deleted', async () => {
+    const { accept, briefs, controller, open, operations, state } = await sendBoth()
+    operations.editComposerText('')
+    controller.stop()
+    open('/agent')
+    await accept()
+    expect(state().runtime.project?.messages?.[0]?.content_text).toBe(BRIEF)
+    expect(briefs()).toEqual([BRIEF])
+  })
+
+  test('is not sent together with the first one after a reload', async () => {
+    const { briefs } = await sendBoth()
+    const { controller, until, open, state } = openWorkspace()
+    await until((current) => current.designers.length)
+    controller.stop()
+    open('/agent')
+    await until((current) => current.designers.length)
+    expect(state().composerText).toBe(`${BRIEF}\n${SECOND}`)
+    expect(briefs()).toEqual([BRIEF])
+  })
 })
 
 describe('the page closes before a response', () => {

@@ -22,7 +22,7 @@ const AgentDraftSchema = v.object({
   modelChoice: maybeString,
   assets: maybe(listOf(ProjectAssetSchema)),
 })
-type AgentDraft = v.InferOutput<typeof AgentDraftSchema>
+export type AgentDraft = v.InferOutput<typeof AgentDraftSchema>
 
 export function saveAgentDraft(draft: AgentDraft): void {
   sessionStorage.setItem(KEY, JSON.stringify(draft))

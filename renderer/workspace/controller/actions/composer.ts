@@ -3,6 +3,7 @@ import { uploadAttachment } from '../../composer/attachments/upload-attachment'
 import type { ComposerDraft } from '../../composer/drafts/unsent-work'
 import { type ModelChoice, saveModelChoice } from '../../composer/models/model-choice'
 import type { Workspace } from '../state/workspace'
+import { holdEditedDraft } from '../updates/cancel-automatic-send'
 import { changeStoredDraft } from '../updates/project-draft'
 import { markAssetsStale } from '../updates/query-cache'
 import { withoutRevision } from '../updates/revision-source'
@@ -10,9 +11,15 @@ import { showError } from '../updates/toasts'
 import { trackRequest } from '../updates/track-request'
 import { lowerUnsupportedTier } from './image-spec'
 
+export function editComposerText(workspace: Workspace, composerText: string): void {
+  workspace.store.setState({ composerText })
+  holdEditedDraft(workspace)
+}
+
 export async function uploadComposerFile(workspace: Workspace, file: File): Promise<void> {
   const { store } = workspace
   const { projectId } = store.getState()
+  holdEditedDraft(workspace)
   await trackRequest(workspace, 'uploadComposerFile', projectId, async () => {
     try {
       const asset = await uploadAttachment(file, projectId)
@@ -30,8 +37,9 @@ export async function uploadComposerFile(workspace: Workspace, file: File): Prom
 }
 
 /** Removing the image being revised ends the revision. */
-export function removeComposerAsset({ store }: Workspace, id: string): void {
-  store.setState((state) => {
+export function removeComposerAsset(workspace: Workspace, id: string): void {
+  holdEditedDraft(workspace)
+  workspace.store.setState((state) => {
     const removed = state.composerAssets.find((asset) => asset.id === id)
     if (removed && isRevisionSource(removed)) return withoutRevision(state)
     return { composerAssets: state.composerAssets.filter((asset) => asset !== removed) }

@@ -89,7 +89,8 @@ function restoreUnreceivedInput(
 function acceptBriefResult(workspace: Workspace, projectId: string): void {
   const { store } = workspace
   const { composerText, composerAssets, shouldSendDraft } = store.getState()
-  if (workspace.isOpen(NEW_BRIEF) && !shouldSendDraft) {
+  const isAnotherBrief = shouldSendDraft && composerText.trim() !== ''
+  if (workspace.isOpen(NEW_BRIEF) && !isAnotherBrief) {
     if (composerText || composerAssets.length > 0) {
       // What was typed in the meantime is meant for this project.
       changeStoredDraft(workspace, projectId, () => ({ composerText, composerAssets }))

@@ -57,7 +57,10 @@ export interface WorkspaceState extends ProjectDraft {
   readonly appliedProject: Project | undefined
   /** Keeps the first project response from overwriting state restored after an update. */
   readonly restored: boolean
-  /** The home page's draft is sent automatically once the designers have loaded. */
+  /**
+   * The composer holds the home page's draft. It is sent automatically once the designers have
+   * loaded, unless the user has changed it.
+   */
   readonly shouldSendDraft: boolean
   /** The ids of the local generation jobs already reported to the service. */
   readonly reportedGenerations: readonly string[]

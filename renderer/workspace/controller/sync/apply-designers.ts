@@ -1,4 +1,5 @@
 import type { Designer } from '../../../api/records/designer'
+import { readAgentDraft } from '../../composer/drafts/agent-draft'
 import { designerDefaultImageSpec } from '../../image-spec/normalize-image-spec'
 import { sendComposer } from '../actions/send-composer'
 import { isRequestPending } from '../selectors/activity'
@@ -26,6 +27,7 @@ export function sendPendingDraft(workspace: Workspace): void {
   const state = workspace.store.getState()
   if (!state.shouldSendDraft || state.designers.length === 0) return
   if (state.projectId !== NEW_BRIEF || isRequestPending(state, 'submitBrief')) return
+  const isUnchanged = readAgentDraft() !== undefined
   cancelAutomaticSend(workspace)
-  void sendComposer(workspace)
+  if (isUnchanged) void sendComposer(workspace)
 }

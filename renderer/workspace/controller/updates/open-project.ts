@@ -1,5 +1,6 @@
-import { readAgentDraft } from '../../composer/drafts/agent-draft'
+import { type AgentDraft, clearAgentDraft, readAgentDraft } from '../../composer/drafts/agent-draft'
 import { clearRecoveryState, readStoredRecoveryState } from '../../composer/drafts/stored-recovery'
+import type { BriefDraft } from '../../composer/drafts/unsent-work'
 import { briefImageSpec } from '../../image-spec/home-image-spec'
 import { DEFAULT_IMAGE_SPEC } from '../../image-spec/normalize-image-spec'
 import { imageCountState, imageSpecState } from '../state/image-spec-state'
@@ -39,11 +40,10 @@ export function leaveProject({ store }: Workspace): void {
 
 /** Starts a brief with the draft that the home page has submitted, or else with the unsent one. */
 function openBrief({ store, unsentWork }: Workspace, path: string): void {
-  const draft = readAgentDraft()
   const { brief, pendingBrief, firstBrief } = unsentWork.getState()
+  const draft = readUnchangedDraft(brief)
   const imageSpec = draft ? draft.imageSpec : briefImageSpec(brief.imageSpec)
   store.setState({
-    // The unsent brief is the draft too, with what the user has changed since.
     ...(draft &&
       !brief.composerText && { composerText: draft.brief, composerAssets: draft.assets ?? [] }),
     designerId: draft?.designerId || queryParameter(path, 'designer_id') || brief.designerId,
@@ -53,9 +53,22 @@ function openBrief({ store, unsentWork }: Workspace, path: string): void {
     ...imageCountState((draft ? draft.targetImageCount : brief.imageCount) ?? 'auto'),
     shouldSendDraft: Boolean(draft?.brief.trim()),
   })
+  // The draft is cleared once the user edits it, but its designer stays.
+  if (draft?.designerId) {
+    const { designerId } = draft
+    unsentWork.setState((work) => ({ brief: { ...work.brief, designerId } }))
+  }
   // For another brief with the same idempotency key, the service would return the first project.
   const content = brief.composerText || draft?.brief || pendingBrief?.composerText
   if (content?.trim() !== firstBrief?.composerText) unsentWork.setState({ briefKey: '' })
+}
+
+/** The home page's draft, unless the unsent brief has a different text by now. */
+function readUnchangedDraft({ composerText }: BriefDraft): AgentDraft | undefined {
+  const draft = readAgentDraft()
+  if (!composerText || composerText.trim() === draft?.brief) return draft
+  clearAgentDraft()
+  return undefined
 }
 
 function restoreStateFromUpdate({ store }: Workspace, path: string): void {
