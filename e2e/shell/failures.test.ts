@@ -78,6 +78,10 @@ test('signing out clears the cached project list and the unsent brief', async ()
   await openHome()
   await projectLink().waitFor()
   await page.getByLabel('首页需求输入').fill('石榴礼盒')
+  const recovery = 'orvanta.desktop.update.recovery-draft'
+  await page.evaluate((key) => localStorage.setItem(key, '{}'), recovery)
+  const errors: Error[] = []
+  page.on('pageerror', (error) => errors.push(error))
   // With the session left intact, the login page signs in again without reloading the page.
   await page.evaluate(() => {
     window.orvantaDesktop!.auth.logoutDesktop = async () => ({ ok: true })
@@ -87,6 +91,7 @@ test('signing out clears the cached project list and the unsent brief', async ()
   await button('打开账号菜单').click()
   await page.getByRole('menuitem', { name: '退出登录' }).click()
   await button('登录').waitFor()
+  expect(await page.evaluate((key) => localStorage.getItem(key), recovery)).toBeNull()
 
   const releaseProjects = control.holdNext({ path: '/api/projects' })
   releaseUser()
@@ -94,4 +99,5 @@ test('signing out clears the cached project list and the unsent brief', async ()
   expect(await projectLink().count()).toBe(0)
   releaseProjects()
   expect(await page.getByLabel('首页需求输入').inputValue()).toBe('')
+  expect(errors).toEqual([])
 })

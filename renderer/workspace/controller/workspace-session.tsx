@@ -5,6 +5,7 @@ import { useCurrentUser } from '../../api/queries/current-user'
 import { onSignOut } from '../../shell/frame/sign-out-event'
 import { InlineToast } from '../../shell/frame/toast'
 import { clearAgentDraft } from '../composer/drafts/agent-draft'
+import { clearRecoveryState } from '../composer/drafts/stored-recovery'
 import { createUnsentWorkStore, type UnsentWorkStore } from '../composer/drafts/unsent-work-store'
 import { UnsentWorkContext } from '../composer/drafts/use-unsent-work'
 import type { WorkspaceToast } from './state/workspace-state'
@@ -39,7 +40,9 @@ export function WorkspaceSessionProvider({ children }: { children: ReactNode }) 
       onSignOut(() => {
         session?.unsentWork.discard()
         clearAgentDraft()
-        setSession(null)
+        clearRecoveryState()
+        // Not null: the page that is being left still renders until the router has caught up.
+        setSession(session && createSession(session.userId))
       }),
     [session],
   )
