@@ -58,10 +58,10 @@ export interface PendingInput extends SentInput {
   readonly messageId?: string
   readonly jobId?: string
   /**
-   * When a revision was sent to an own model, in epoch milliseconds. Its outcome is that of the
-   * local revision job created since.
+   * When a revision was first sent to an own model, in epoch milliseconds. The local revision jobs
+   * created since then are its own.
    */
-  readonly localSince?: number
+  readonly localJobsSince?: number
   /** The request failed, and the input is back in the composer already. */
   readonly isRestored?: boolean
 }

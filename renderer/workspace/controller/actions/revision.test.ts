@@ -178,7 +178,7 @@ describe('a revision by an own model', () => {
     }
   })
 
-  test.each(['waits', 'is closed', 'gives way to another image', 'is edited'])(
+  test.each(['waits', 'is closed', 'is sent again', 'gives way to another image', 'is edited'])(
     'that fails and %s in the composer while it is retried',
     async (draft) => {
       const { control, variant, other, ...workspace } = await openWithOwnModel()
@@ -188,6 +188,10 @@ describe('a revision by an own model', () => {
       const { localJobs } = await until(({ localJobs: [job] }) => job?.status === 'failed')
 
       if (draft === 'is closed') operations.closeRevision()
+      if (draft === 'is sent again') {
+        control.failNext({ ...OWN_MODEL, status: 400 })
+        await operations.sendComposer(submissionFor(variant.id))
+      }
       if (draft === 'gives way to another image') operations.beginVariantRevision(other)
       if (draft === 'is edited') operations.editComposerText('标题小一点')
       await operations.runLocalJobAction({ action: 'retry', id: localJobs[0]!.id })

@@ -175,7 +175,8 @@ async function reviseWithLocalModel(workspace: Workspace, revision: Revision): P
   const { projectId, sent } = revision
   await trackRequest(workspace, 'reviseWithLocalModel', projectId, async () => {
     try {
-      await sendInput(workspace, { ...sent, localSince: Date.now() }, async () => {
+      const localJobsSince = firstSentAt(workspace, revision) ?? Date.now()
+      await sendInput(workspace, { ...sent, localJobsSince }, async () => {
         const source = await sourceFields(workspace.store.getState(), revision.target)
         await desktopClient.images.reviseLocal({
           ...localModelFields(workspace.store.getState().modelChoice, revision.spec),
@@ -193,6 +194,14 @@ async function reviseWithLocalModel(workspace: Workspace, revision: Revision): P
     }
     await workspace.queryClient.invalidateQueries({ queryKey: localImagesKey(projectId) })
   })
+}
+
+/** When this revision was first sent, if it has failed since and the user sends it unchanged. */
+function firstSentAt({ unsentWork }: Workspace, { projectId, sent }: Revision): number | undefined {
+  const failed = unsentWork.getState().pending[projectId]
+  const content = ({ composerText, revision, annotations }: SentInput) =>
+    JSON.stringify([composerText, revision?.image.id, annotations])
+  return failed && content(failed) === content(sent) ? failed.localJobsSince : undefined
 }
 
 /** The request fields for the source image: a local image by id, a server variant as data. */

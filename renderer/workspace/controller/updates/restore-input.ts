@@ -67,7 +67,7 @@ export async function sendInput<Result>(
     return result
   } catch (error) {
     // A local job can still succeed when it is retried.
-    if (input.localSince || isConnectionFailure(error)) {
+    if (input.localJobsSince || isConnectionFailure(error)) {
       storePendingInput(unsentWork, projectId, { ...pending, isRestored: true })
     } else {
       removePendingInput(unsentWork, projectId)
@@ -85,7 +85,7 @@ export function settlePendingInput(workspace: Workspace): void {
   const state = store.getState()
   const { project, job, fetching, failed } = state.runtime
   const input = project && unsentWork.getState().pending[project.id]
-  if (!input || input.localSince) return
+  if (!input || input.localJobsSince) return
   if (fetching || failed || isRequestPending(state, ...SENDING_REQUESTS)) return
   // A project that opens again first shows the runtime from before the request.
   if (queryClient.getQueryState(runtimeKey(project.id))?.isInvalidated) return
@@ -110,13 +110,13 @@ export function settleLocalRevision(workspace: Workspace, jobs: readonly LocalIm
   const { store, unsentWork } = workspace
   const state = store.getState()
   const input = unsentWork.getState().pending[state.projectId]
-  const { localSince } = input ?? {}
-  if (!input || !localSince || isRequestPending(state, 'reviseWithLocalModel')) return
-  const job = jobs.findLast(
-    ({ kind, createdAt }) => kind === 'revision' && Date.parse(createdAt) >= localSince,
+  const { localJobsSince } = input ?? {}
+  if (!input || !localJobsSince || isRequestPending(state, 'reviseWithLocalModel')) return
+  const sent = jobs.filter(
+    ({ kind, createdAt }) => kind === 'revision' && Date.parse(createdAt) >= localJobsSince,
   )
-  if (job && isRunning(job)) return
-  if (job?.status === 'succeeded') {
+  if (sent.some(isRunning)) return
+  if (sent.some(({ status }) => status === 'succeeded')) {
     removePendingInput(unsentWork, state.projectId)
     if (input.isRestored) discardRestoredInput(workspace, input)
   } else if (!input.isRestored) {
