@@ -28,7 +28,7 @@ export function saveAgentDraft(draft: AgentDraft): void {
   sessionStorage.setItem(KEY, JSON.stringify(draft))
 }
 
-/** Does not remove the draft: it stays until it is sent, so that it survives a reload. */
+/** Does not remove the draft: it stays until it is sent or edited, so that it survives a reload. */
 export function readAgentDraft(): AgentDraft | undefined {
   return readStoredJson(() => sessionStorage.getItem(KEY), AgentDraftSchema)
 }
