@@ -109,6 +109,8 @@ export interface EditorCommandContext {
   nudgeRun: NudgeRun | null
   lastPaste: PasteRecord | null
   textEditSnapshot: TextEditSnapshot | null
+  /** The text being edited, if it is new and has never had content. */
+  newTextId: NodeId | null
   nodeEditHistory: NodeEditHistory | null
 
   readonly loadFont: FontLoader

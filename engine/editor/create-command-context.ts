@@ -72,6 +72,7 @@ export function createCommandContext(
     nudgeRun: null,
     lastPaste: null,
     textEditSnapshot: null,
+    newTextId: null,
     nodeEditHistory: null,
     loadFont: options.loadFont ?? ((...request) => fontManager.loadFont(...request)),
     resolveFigmaClipboardImages: options.resolveFigmaClipboardImages ?? null,

@@ -142,6 +142,13 @@ export class UndoManager {
     if (batch) this.createBatchEntry(batch).inverse()
   }
 
+  /** Makes the entry with this key the next to undo. The later ones must not depend on it. */
+  moveToTop(coalesceKey: string): void {
+    this.flushDeferred()
+    const index = this.undoStack.findLastIndex((entry) => entry.coalesceKey === coalesceKey)
+    if (index >= 0) this.undoStack.push(...this.undoStack.splice(index, 1))
+  }
+
   /** Undoes and discards the newest entry, if it has this key. */
   rollbackCoalesced(coalesceKey: string): void {
     this.flushDeferred()

@@ -1,6 +1,7 @@
 import { setTimeout } from 'node:timers/promises'
 import { describe, expect, test, vi } from 'vitest'
 import { alignedSide } from '../../../engine/document/text/text-alignment'
+import { createCanvasInputController } from '../../../engine/editor/input/canvas-input-controller'
 import { runExport } from '../../export/run-export'
 import type { LoadFont } from '../../fonts/preload-document-fonts'
 import {
@@ -128,6 +129,21 @@ test('styles apply to the characters selected on the canvas and follow them thro
   expect(service.node('text')?.style_runs).toEqual([
     { start: 5, end: 6, fill: '#FF000080', text_decoration: 'underline' },
   ])
+})
+
+test('the text area takes the first content of a new text that is being edited', async () => {
+  const { island, editor, node } = await open({ renderer: true })
+  editor.setTool('TEXT')
+  const input = createCanvasInputController(editor)
+  const point = { x: 50, y: 50 }
+  const pointer = { page: point, screen: point, client: point, button: 0 }
+  input.press({ ...pointer, shiftKey: false, altKey: false })
+  input.release()
+  const id = editor.state.editingTextId!
+  setText(island, 'a')
+  expect([node(id).text, editor.state.editingTextId]).toEqual(['a', null])
+  undoInIsland(island)
+  expect([editor.graph.getNode(id), editor.undo.canUndo]).toEqual([undefined, false])
 })
 
 test('the line height follows the size of each character', async () => {

@@ -8,7 +8,6 @@ import { type EditOptions, editableText, editLayer } from './edit-layer'
 export function setText(island: Island, value: string, options?: EditOptions): void {
   const node = editableText(island, options)
   if (!node) return
-  finishTextEdit(island)
   const text = normalizeLineBreaks(value)
   editLayer(
     island,
@@ -17,6 +16,8 @@ export function setText(island: Island, value: string, options?: EditOptions): v
     '修改文字',
     options,
   )
+  // Not before: that would remove a new text, which is still empty.
+  finishTextEdit(island)
 }
 
 /** Removes the undo step of a canceled composition, which would change nothing. */

@@ -31,16 +31,14 @@ export function pushUndoEntry(context: EditorCommandContext, entry: UndoEntry): 
  * would remain. A text that was being edited stays, because the caller may resume the edit.
  */
 function undoWithCreation({ undo, graph }: EditorCommandContext, editedId: NodeId | null): void {
-  const id = createdTextId(undo.undoStack.findLast((entry) => createdTextId(entry) !== null))
-  const isEmpty = () => id !== null && graph.getNode(id)?.text === ''
-  const mayStayEmpty = id === editedId || isEmpty()
   undo.undo()
-  while (!mayStayEmpty && isEmpty() && undo.canUndo) undo.undo()
+  const id = createdTextId(undo.undoStack.at(-1))
+  if (id !== null && id !== editedId && graph.getNode(id)?.text === '') undo.undo()
 }
 
 /** Redoes a step. A new text also gets its first content back. */
 function redoWithContent({ undo, graph }: EditorCommandContext): void {
   const id = createdTextId(undo.redoStack.at(-1))
   undo.redo()
-  while (id !== null && graph.getNode(id)?.text === '' && undo.canRedo) undo.redo()
+  if (id !== null && graph.getNode(id)?.text === '') undo.redo()
 }

@@ -4,9 +4,10 @@ import { clamp } from '../../../document/records/clamp'
 import type { NodeId } from '../../../document/records/node-id'
 import { keysOf, pickKeys } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
+import type { UndoEntry } from '../../../document/undo/undo-manager'
 import type { EditorCommandContext } from '../../command-context'
 import { changesEntry } from '../history/changes-entry'
-import { withTextEditCheckpoint } from '../text/text-editing'
+import { recordWithTextEdit } from '../text/text-editing'
 import { withReleasedTextBox, withTextAutoResize, withWrappedText } from './text-auto-resize'
 
 /** Data that the graph drops on its own during an update, and that undo must bring back. */
@@ -38,15 +39,18 @@ export function updateNodeWithUndo(
   label = 'Update',
 ): void {
   const node = context.graph.getNode(id)
-  if (node) withTextEditCheckpoint(context, node, () => recordUpdate(context, node, changes, label))
+  if (!node) return
+  recordWithTextEdit(context, node, () => applyRecordedUpdate(context, node, changes, label))
+  context.requestRender()
 }
 
-function recordUpdate(
+/** Returns the undo entry of the update. */
+function applyRecordedUpdate(
   context: EditorCommandContext,
   node: SceneNode,
   changes: NodeChanges,
   label: string,
-): void {
+): UndoEntry {
   const { id } = node
   const previous = { ...node }
   const after = applyUpdate(context, node, changes)
@@ -55,8 +59,7 @@ function recordUpdate(
   // Merged resizes redo only the last one, but the first one may have let the text wrap.
   const isTextResize = node.type === 'TEXT' && 'width' in after
   const redone = isTextResize ? { textAutoResize: node.textAutoResize, ...after } : after
-  context.undo.push(changesEntry(context, label, before, new Map([[id, redone]])))
-  context.requestRender()
+  return changesEntry(context, label, before, new Map([[id, redone]]))
 }
 
 /**

@@ -1,4 +1,5 @@
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import type { NodeId } from '../../../document/records/node-id'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import { fontManager } from '../../../fonts/font-manager'
 import { loadTestFonts } from '../../../fonts/testing/test-fonts'
@@ -155,29 +156,67 @@ test('nodes stay hidden while their fonts load, and come back if loading fails',
   expect(fontManager.isNodeBlocked(node.id)).toBe(false)
 })
 
-test('undo and redo leave no empty text: a new one comes and goes with its first content', () => {
-  const input = createCanvasInputController(editor)
-  const origin = { x: 0, y: 0 }
-  const click = { page: origin, screen: origin, client: origin, button: 0, shiftKey: false }
-  const texts = () => [...editor.graph.getAllNodes()].flatMap(({ text }) => text || [])
-  const other = addText({ x: 500 })
-  const count = editor.graph.nodes.size
-  const startStyledText = () => {
+describe('a new text', () => {
+  /** Clicks with the text tool. */
+  function startNewText(): NodeId {
+    const input = createCanvasInputController(editor)
+    const origin = { x: 0, y: 0 }
+    const click = { page: origin, screen: origin, client: origin, button: 0, shiftKey: false }
     editor.setTool('TEXT')
     input.press({ ...click, altKey: false })
     input.release()
-    editor.updateNodeWithUndo(editor.state.editingTextId!, { fontSize: 30 })
+    return editor.state.editingTextId!
   }
-  startStyledText()
-  editor.commitTextEdit()
-  editor.undoAction()
-  expect(editor.graph.nodes.size).toBe(count)
+  /** The page's texts and other layers, from bottom to top. */
+  const layers = () =>
+    editor.graph
+      .getChildren(editor.state.currentPageId)
+      .map(({ type, text, fontSize }) => (type === 'TEXT' ? `${text} ${fontSize}` : type))
+  const addImage = () => editor.createShape('RECTANGLE', 0, 0, 9, 9)
 
-  startStyledText()
-  type('文')
-  editor.startTextEditing(other.id)
-  editor.undoAction()
-  expect(editor.graph.nodes.size).toBe(count)
-  editor.redoAction()
-  expect(texts()).toEqual(['中', '文'])
+  test('comes and goes with its first content, and alone', () => {
+    const other = addText()
+    const id = startNewText()
+    editor.updateNodeWithUndo(id, { fontSize: 30 })
+    addImage()
+    editor.updateNodeWithUndo(id, { fontSize: 40 })
+    type('文')
+    editor.startTextEditing(other.id)
+    const states = [layers()]
+    for (let steps = 0; steps < 2; steps++) {
+      editor.undoAction()
+      states.push(layers())
+    }
+    expect(states).toEqual([['中 20', '文 40', 'RECTANGLE'], ['中 20', 'RECTANGLE'], ['中 20']])
+    for (const state of states.slice(0, -1).reverse()) {
+      editor.redoAction()
+      expect(layers()).toEqual(state)
+    }
+  })
+
+  test('leaves no trace when it stays empty', () => {
+    const id = startNewText()
+    editor.updateNodeWithUndo(id, { fontSize: 30 })
+    addImage()
+    editor.commitTextEdit()
+    expect(layers()).toEqual(['RECTANGLE'])
+    editor.undoAction()
+    expect([layers(), editor.undo.canUndo]).toEqual([[], false])
+  })
+
+  test('gets content back that was undone during its edit', () => {
+    const id = startNewText()
+    type('文')
+    editor.undoAction()
+    editor.startTextEditing(id)
+    editor.redoAction()
+    expect(layers()).toEqual(['文 14'])
+  })
+})
+
+test('a text that was empty before stays when its edit changes nothing', () => {
+  const node = addText({ text: '' })
+  editor.startTextEditing(node.id)
+  editor.commitTextEdit()
+  expect([editor.getNode(node.id), editor.undo.canUndo]).toEqual([node, false])
 })

@@ -11,7 +11,6 @@ import { boxAroundText, grownBox, neededSize } from '../../../render/text/text-b
 import type { EditorCommandContext, TextEditSnapshot } from '../../command-context'
 import { applyChanges, changesEntry } from '../history/changes-entry'
 import { contentSize } from '../nodes/text-auto-resize'
-import { deleteNodes } from '../structure/delete'
 
 const BOX_FIELDS = ['x', 'y', 'width', 'height'] as const
 
@@ -28,6 +27,8 @@ export function startTextEditing(context: EditorCommandContext, id: NodeId): voi
   if (node?.type !== 'TEXT') return
   context.textEditSnapshot = takeSnapshot(node)
   context.state.editingTextId = id
+  const isNew = !node.text && createdTextId(context.undo.undoStack.at(-1)) === id
+  context.newTextId = isNew ? id : null
   const textEditor = context.getTextEditor()
   textEditor?.setRenderer(context.getRenderer())
   textEditor?.start(node)
@@ -65,45 +66,64 @@ export function createdTextId(entry: UndoEntry | undefined): NodeId | null {
 }
 
 /**
- * Ends the text edit and records it as one undo entry, if it changed anything. A text that was
- * empty and still is would be an invisible layer, so it is removed.
+ * Ends the text edit and records it as one undo entry, if it changed anything. A new text that is
+ * still empty would be an invisible layer, so it is removed.
  */
 export function commitTextEdit(context: EditorCommandContext): void {
   const edit = pendingEdit(context)
-  const emptyTextId = context.textEditSnapshot?.text === '' && context.state.editingTextId
   context.getTextEditor()?.stop()
   context.state.editingTextId = null
   context.textEditSnapshot = null
   if (edit) context.undo.push(applyEdit(context, edit))
-  if (emptyTextId) removeEmptyText(context, emptyTextId)
+  else if (context.newTextId !== null) removeNewText(context, context.newTextId)
+  context.newTextId = null
   // Render even if nothing changed: no other event tells screens that the edit ended.
   context.requestRender()
 }
 
-function removeEmptyText(context: EditorCommandContext, id: NodeId): void {
-  if (context.graph.getNode(id)?.text !== '') return
-  context.undo.rollbackCoalesced(textCreationKey(id))
-  // Its style may have been changed since its creation.
-  const remaining = context.graph.getNode(id)
-  if (remaining) deleteNodes(context, [remaining], 'Delete')
+function removeNewText({ undo, graph }: EditorCommandContext, id: NodeId): void {
+  if (!graph.getNode(id)) return
+  undo.moveToTop(textCreationKey(id))
+  // What was typed into it may have been undone during the edit, and its redo needs the text.
+  if (undo.canRedo) undo.undo()
+  else undo.rollbackCoalesced(textCreationKey(id))
 }
 
 /**
- * Runs an update that records its own undo entry. If the node is being edited, what was typed so
- * far is recorded first; otherwise undoing the update would apply the new style runs to the old
- * text.
+ * Makes the new text's creation the latest step, because its first content is about to be recorded
+ * and undo takes back both. Other steps, such as an uploaded image, may have come between them.
  */
-export function withTextEditCheckpoint(
+function prepareFirstContent(context: EditorCommandContext): void {
+  if (context.newTextId !== null) context.undo.moveToTop(textCreationKey(context.newTextId))
+  context.newTextId = null
+}
+
+/**
+ * Runs an update and records the undo entry that it returns. If the node is being edited, what was
+ * typed so far is recorded first; otherwise undoing the update would apply the new style runs to the
+ * old text.
+ */
+export function recordWithTextEdit(
   context: EditorCommandContext,
   node: SceneNode,
-  update: () => void,
+  update: () => UndoEntry,
 ): void {
-  const isEdited = context.state.editingTextId === node.id
-  const edit = isEdited && pendingEdit(context)
+  if (context.state.editingTextId !== node.id) {
+    context.undo.push(update())
+    return
+  }
+  const edit = pendingEdit(context)
   // The entry bypasses the update's open batch: coalescing keeps only the last batch's redo.
   if (edit) context.undo.pushUndoEntry(applyEdit(context, edit))
-  update()
-  if (isEdited) context.textEditSnapshot = takeSnapshot(node)
+  const entry = update()
+  // A new text is undone as a whole, so what styled it while it was empty is no step of its own.
+  if (node.text || context.newTextId === null) {
+    prepareFirstContent(context)
+    context.undo.push(entry)
+  }
+  context.textEditSnapshot = takeSnapshot(node)
+  const textEditor = context.getTextEditor()
+  if (textEditor?.state?.text !== node.text) textEditor?.start(node)
 }
 
 function takeSnapshot(node: SceneNode): TextEditSnapshot {
@@ -162,6 +182,7 @@ function editedBox(
 
 /** Writes the edit into the graph and returns its undo entry. */
 function applyEdit(context: EditorCommandContext, { node, before, after }: PendingEdit): UndoEntry {
+  prepareFirstContent(context)
   const redoChanges = new Map([[node.id, after]])
   applyChanges(context, redoChanges, [node.id])
   return changesEntry(context, 'Edit text', new Map([[node.id, before]]), redoChanges, [node.id])
