@@ -4,7 +4,10 @@ import type { TextEditState } from '../../../render/text/editing/text-editor'
 import type { Editor } from '../../create-editor'
 import { applyText, type EditedText, getEditedText, insertText, replaceInRuns } from './edited-text'
 
-/** Some platforms repeat the committed text in an "input" event after "compositionend". */
+/**
+ * Some platforms repeat the committed text in an "input" event after "compositionend". An event of
+ * type "insertText" is no such event: the user typed the same letter right after the commit.
+ */
 const REPEATED_COMMIT_WINDOW_MS = 250
 
 /** The text before the composition first changed it. */
@@ -21,7 +24,7 @@ interface Composition {
   onCompositionStart(): void
   onCompositionUpdate(data: string): void
   onCompositionEnd(data: string): void
-  onInput(): void
+  onInput(event: Pick<InputEvent, 'inputType'>): void
 }
 
 export function createComposition(
@@ -63,10 +66,13 @@ export function createComposition(
     return value
   }
 
-  function insertTypedText(): void {
+  function insertTypedText(inputType: string): void {
     const text = takeValue()
     if (!text) return
-    const isRepeat = text === recentCommit?.text && performance.now() <= recentCommit.until
+    const isRepeat =
+      inputType !== 'insertText' &&
+      text === recentCommit?.text &&
+      performance.now() <= recentCommit.until
     recentCommit = null
     const edited = getEditedText(editor)
     if (isRepeat || !edited) return
@@ -94,9 +100,9 @@ export function createComposition(
       }
       snapshot = null
     },
-    onInput() {
+    onInput({ inputType }) {
       if (composing) replaceComposedText(textArea.value)
-      else insertTypedText()
+      else insertTypedText(inputType)
     },
   }
 }

@@ -48,9 +48,9 @@ async function editText(text: string, styleRuns: StyleRun[] = []) {
       .at(-1)
   }
 
-  function input(value: string): void {
+  function input(value: string, inputType = 'insertText'): void {
     textArea.value = value
-    composition.onInput()
+    composition.onInput({ inputType })
   }
 
   return { editor, node: node('text'), composition, press, input }
@@ -190,16 +190,20 @@ describe('input method', () => {
   })
 
   test.each([
-    [250, 'anihaod'],
-    [300, 'anihaonihaod'],
-  ])('the same text %d ms after compositionend gives %s', async (delay, expected) => {
-    const { node, composition, input } = await composeOverSelection()
-    vi.useFakeTimers()
-    composition.onCompositionEnd('nihao')
-    vi.advanceTimersByTime(delay)
-    input('nihao')
-    expect(node.text).toBe(expected)
-  })
+    ['insertCompositionText', 250, 'anihaod'],
+    ['insertCompositionText', 300, 'anihaonihaod'],
+    ['insertText', 0, 'anihaonihaod'],
+  ])(
+    'an %s of the same text %d ms after compositionend gives %s',
+    async (type, delay, expected) => {
+      const { node, composition, input } = await composeOverSelection()
+      vi.useFakeTimers()
+      composition.onCompositionEnd('nihao')
+      vi.advanceTimersByTime(delay)
+      input('nihao', type)
+      expect(node.text).toBe(expected)
+    },
+  )
 
   test('canceling restores text, runs and selection', async () => {
     const { editor, node, composition, input } = await composeOverSelection()
