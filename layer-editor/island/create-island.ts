@@ -33,6 +33,7 @@ export function createIsland({ initialDocument, initialAdapter, ...inputs }: Isl
     pendingZoom: null,
     zoomSettleTimer: undefined,
     fittedView: null,
+    textReplacement: null,
     localFonts: null,
     localFontsLoad: Promise.resolve(),
     localFontEpoch: 0,

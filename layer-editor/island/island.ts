@@ -4,6 +4,7 @@ import type { LayerDocument, LayerNode } from '../../contract/layer-document'
 import type { LayerEditorMountOptions } from '../../contract/layer-editor'
 import type { NodeId } from '../../engine/document/records/node-id'
 import type { BoundsRect, Point } from '../../engine/document/records/point'
+import type { StyleRun } from '../../engine/document/records/text-style'
 import type { Editor } from '../../engine/editor/create-editor'
 import type { LayerDocumentAdapter } from '../document/adapter'
 import type { LocalFontStore } from '../fonts/local-font-store'
@@ -122,6 +123,8 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
   fittedView: FittedView | null
   /** Null while machine fonts are off. */
   localFonts: LocalFonts | null
+  /** What was last replaced in the properties panel, and the text after that. */
+  textReplacement: { nodeId: NodeId; text: string; run: StyleRun } | null
   /** Settles once the machine faces that the document uses are loaded. Never rejects. */
   localFontsLoad: Promise<unknown>
   /** Rises whenever machine fonts are switched, and at teardown. */

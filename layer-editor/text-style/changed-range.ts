@@ -1,5 +1,16 @@
-/** Where two versions of a text differ: from `start` to an end in each of them. */
-export function changedRange(before: string, after: string) {
+import type { TextRange } from './text-range'
+
+/**
+ * Where two versions of a text differ: from `start` to an end in each of them. Pass the `inserted`
+ * characters if they are known, because they may begin or end like those that they replace.
+ */
+export function changedRange(before: string, after: string, inserted?: TextRange) {
+  if (inserted) {
+    const [start, endAfter] = inserted
+    const endBefore = before.length - (after.length - endAfter)
+    const edited = before.slice(0, start) + after.slice(...inserted) + before.slice(endBefore)
+    if (start <= endBefore && edited === after) return { start, endBefore, endAfter }
+  }
   const start = commonLength([...before], [...after])
   const suffix = commonLength([...before.slice(start)].reverse(), [...after.slice(start)].reverse())
   return { start, endBefore: before.length - suffix, endAfter: after.length - suffix }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { RunStyle, StyleRun } from '../records/text-style'
 import { seededRandom } from '../testing/seeded-random'
+import { replaceInStyleRuns } from './replace-in-style-runs'
 import {
   applyStyleToRange,
   deleteFromStyleRuns,
@@ -26,7 +27,7 @@ test('runs agree with a plain list of one style per character under random edits
         index >= start && index < end ? change(style) : style,
       )
     }
-    const edit = random.pick(['apply', 'remove', 'insert', 'delete'])
+    const edit = random.pick(['apply', 'remove', 'insert', 'delete', 'replace'])
     if (edit === 'apply') {
       const added = random.pick<RunStyle>([
         BOLD,
@@ -46,9 +47,14 @@ test('runs agree with a plain list of one style per character under random edits
       const style = isInsideRun ? characters[start]! : {}
       runs = insertIntoStyleRuns(runs, start, 2)
       characters.splice(start, 0, style, style)
-    } else {
+    } else if (edit === 'delete' || start === end) {
       runs = deleteFromStyleRuns(runs, start, end - start)
       characters.splice(start, end - start)
+    } else {
+      const edited = { styleRuns: runs, replacement: null }
+      runs = replaceInStyleRuns(edited, start, end, 2).styleRuns
+      const style = characters[start]!
+      characters.splice(start, end - start, style, style)
     }
     expect(characters.map((_, index) => styleAtOffset(runs, index))).toEqual(characters)
     const ends = [0, ...runs.map((other) => other.start + other.length)]

@@ -131,6 +131,34 @@ test('styles apply to the characters selected on the canvas and follow them thro
   ])
 })
 
+test('a word retyped in the text area keeps its style, also after an undo', async () => {
+  const { island, editor, node } = await open()
+  const style = { fontWeight: 700 }
+  editor.updateNode('text', { text: 'a summer b', styleRuns: [{ start: 2, length: 6, style }] })
+  const type = (characters: string, start: number, end = start) => {
+    const { text } = node('text')
+    setText(island, text.slice(0, start) + characters + text.slice(end), {
+      inserted: [start, start + characters.length],
+    })
+  }
+  // The letters that the words share must not count as unchanged.
+  type('s', 2, 8)
+  type('p', 3)
+  type('x', 4)
+  undoInIsland(island)
+  type('ring', 4)
+  expect(node('text')).toMatchObject({
+    text: 'a spring b',
+    styleRuns: [{ start: 2, length: 6, style }],
+  })
+  while (editor.undo.canUndo) undoInIsland(island)
+  type('s', 8)
+  expect(node('text')).toMatchObject({
+    text: 'a summers b',
+    styleRuns: [{ start: 2, length: 6, style }],
+  })
+})
+
 test('the text area takes the first content of a new text that is being edited', async () => {
   const { island, editor, node } = await open({ renderer: true })
   editor.setTool('TEXT')

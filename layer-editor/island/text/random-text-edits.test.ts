@@ -97,15 +97,46 @@ async function settle(changes: { done: unknown }[], fonts: LateFonts): Promise<v
   await fonts.arrive()
 }
 
-function changeText(island: Island, { pick, chance }: SeededRandom): void {
+function changeText(island: Island, random: SeededRandom): void {
+  const { pick, chance } = random
   const { editor } = island
   const text = pick(TEXTS)
-  if (chance(0.5)) setText(island, text)
+  if (chance(0.4)) retypeWord(island, random)
+  else if (chance(0.5)) setText(island, text)
   else {
     const [id] = editor.state.selectedIds
     editor.startTextEditing(id!)
     if (chance(0.5)) editor.textEditor!.selectAll()
     insertText(getEditedText(editor)!, text)
+  }
+  finishTextEdit(island)
+}
+
+/** Types over some characters, letter by letter, which has to keep the first one's style. */
+function retypeWord(island: Island, { int, chance }: SeededRandom): void {
+  const { editor } = island
+  const [id] = editor.state.selectedIds
+  const node = editor.graph.getNode(id!)!
+  const start = int(0, node.text.length - 1)
+  const end = int(start + 1, node.text.length)
+  const style = characterStyleAt(node, start)
+  const isOnCanvas = chance(0.5)
+  if (isOnCanvas) {
+    editor.startTextEditing(node.id)
+    Object.assign(editor.textEditor!.state!, { cursor: start, selectionAnchor: end })
+  }
+  const coalesceKey = crypto.randomUUID()
+  for (const [index, letter] of [...'如意Wish'].entries()) {
+    const offset = start + index
+    if (isOnCanvas) insertText(getEditedText(editor)!, letter)
+    else {
+      const rest = node.text.slice(index === 0 ? end : offset)
+      setText(island, node.text.slice(0, offset) + letter + rest, {
+        coalesceKey,
+        inserted: [offset, offset + 1],
+      })
+    }
+    expect(characterStyleAt(node, offset)).toEqual(style)
   }
   finishTextEdit(island)
 }

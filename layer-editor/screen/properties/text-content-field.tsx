@@ -2,6 +2,7 @@ import { useId, useRef } from 'react'
 import { TextArea } from '../../../renderer/ui/fields/text-field'
 import { cancelComposition, setText } from '../../island/properties/set-text'
 import { selectedNode } from '../../island/selection'
+import type { TextRange } from '../../text-style/text-range'
 import { useIsland, useIslandValue } from '../island-context'
 
 export function TextContentField() {
@@ -28,10 +29,19 @@ export function TextContentField() {
           composition.current = undefined
           if (ended?.textBefore === currentTarget.value) cancelComposition(island, ended.key)
         }}
-        onChange={({ target }) =>
-          setText(island, target.value, { coalesceKey: composition.current?.key })
+        onChange={({ target, nativeEvent }) =>
+          setText(island, target.value, {
+            coalesceKey: composition.current?.key,
+            inserted: insertedRange(target, nativeEvent),
+          })
         }
       />
     </>
   )
+}
+
+/** Undefined for a deletion, and for input whose event doesn't tell its characters. */
+function insertedRange({ selectionEnd }: HTMLTextAreaElement, event: Event): TextRange | undefined {
+  const length = event instanceof InputEvent ? event.data?.length : undefined
+  return length ? [selectionEnd - length, selectionEnd] : undefined
 }

@@ -2,7 +2,7 @@ import type { StyleRun } from '../../../document/records/text-style'
 import type { TextRange } from '../../../render/text/editing/text-boundaries'
 import type { TextEditState } from '../../../render/text/editing/text-editor'
 import type { Editor } from '../../create-editor'
-import { applyText, type EditedText, getEditedText, insertText, replaceInRuns } from './edited-text'
+import { applyText, type EditedText, getEditedText, insertText, replaceStyles } from './edited-text'
 
 /**
  * Some platforms repeat the committed text in an "input" event after "compositionend". An event of
@@ -12,7 +12,7 @@ const REPEATED_COMMIT_WINDOW_MS = 250
 
 /** The text before the composition first changed it. */
 interface CompositionSnapshot {
-  base: Pick<TextEditState, 'text' | 'cursor' | 'selectionAnchor'>
+  base: Pick<TextEditState, 'text' | 'cursor' | 'selectionAnchor' | 'replacement'>
   baseRuns: StyleRun[]
   /** The characters that the next composed text replaces: first the selection, then the last one. */
   composed: TextRange
@@ -40,7 +40,7 @@ export function createComposition(
     const edited = getEditedText(editor)
     if (!edited) return
     snapshot ??= takeSnapshot(edited)
-    const { node, state } = edited
+    const { state } = edited
     const { composed } = snapshot
     const [start, end] = composed
     state.text = state.text.slice(0, start) + text + state.text.slice(end)
@@ -48,7 +48,7 @@ export function createComposition(
     state.selectionAnchor = null
     snapshot.composed = [start, state.cursor]
     // Not from `baseRuns`: a font that was still loading may have styled characters meanwhile.
-    applyText(edited, replaceInRuns(node.styleRuns, composed, text.length))
+    applyText(edited, replaceStyles(edited, composed, text.length))
     onEdit()
   }
 
@@ -108,9 +108,9 @@ export function createComposition(
 }
 
 function takeSnapshot({ node, textEditor, state }: EditedText): CompositionSnapshot {
-  const { text, cursor, selectionAnchor } = state
+  const { text, cursor, selectionAnchor, replacement } = state
   return {
-    base: { text, cursor, selectionAnchor },
+    base: { text, cursor, selectionAnchor, replacement },
     baseRuns: node.styleRuns,
     composed: textEditor.getSelectionRange() ?? [cursor, cursor],
   }

@@ -1,7 +1,7 @@
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { StyleRun } from '../../../document/records/text-style'
 import { normalizeLineBreaks } from '../../../document/text/line-breaks'
-import { deleteFromStyleRuns, insertIntoStyleRuns } from '../../../document/text/style-runs'
+import { replaceInStyleRuns } from '../../../document/text/replace-in-style-runs'
 import type { TextRange } from '../../../render/text/editing/text-boundaries'
 import type { TextEditor, TextEditState } from '../../../render/text/editing/text-editor'
 import { withReleasedTextBox } from '../../commands/nodes/text-auto-resize'
@@ -27,11 +27,8 @@ export function getEditedText(editor: Editor): EditedText | null {
 export function insertText(edited: EditedText, inserted: string): void {
   const text = normalizeLineBreaks(inserted)
   const { node, textEditor, state } = edited
-  const runs = replaceInRuns(
-    node.styleRuns,
-    textEditor.getSelectionRange() ?? [state.cursor, state.cursor],
-    text.length,
-  )
+  const range = textEditor.getSelectionRange() ?? [state.cursor, state.cursor]
+  const runs = replaceStyles(edited, range, text.length)
   textEditor.insert(text, node)
   applyText(edited, runs)
 }
@@ -39,20 +36,24 @@ export function insertText(edited: EditedText, inserted: string): void {
 /** Deletes the selection, or else the grapheme after (`forward`) or before the caret. */
 export function deleteText(edited: EditedText, forward: boolean): void {
   const { node, textEditor } = edited
-  const [start, end] = textEditor.getDeletionRange(forward)
-  if (start === end) return
+  const range = textEditor.getDeletionRange(forward)
+  if (range[0] === range[1]) return
+  const runs = replaceStyles(edited, range, 0)
   if (forward) textEditor.delete(node)
   else textEditor.backspace(node)
-  applyText(edited, deleteFromStyleRuns(node.styleRuns, start, end - start))
+  applyText(edited, runs)
 }
 
-export function replaceInRuns(
-  runs: readonly StyleRun[],
+/** Returns the style runs for the text once the range is replaced by `count` characters. */
+export function replaceStyles(
+  { node: { styleRuns }, state }: EditedText,
   [start, end]: TextRange,
-  insertedLength: number,
+  count: number,
 ): StyleRun[] {
-  const remaining = end > start ? deleteFromStyleRuns(runs, start, end - start) : runs
-  return insertIntoStyleRuns(remaining, start, insertedLength)
+  const { replacement } = state
+  const edited = replaceInStyleRuns({ styleRuns, replacement }, start, end, count)
+  state.replacement = edited.replacement
+  return edited.styleRuns
 }
 
 /** Writes the working text into the node. `commitTextEdit` records the whole edit for undo. */

@@ -111,6 +111,20 @@ test('style runs follow typing and lose a whole emoji; the edit is one undo step
   expect(undoLabels(editor)).toEqual(['Edit text'])
 })
 
+test.each([
+  [['W', 'in', 'Backspace', 'n'], 'Big Win sale', [bold(4, 3)]],
+  [['W', 'Backspace', 'Sn'], 'Big Sn sale', [bold(4, 2)]],
+  [['W', 'ArrowLeft', 'x'], 'Big xW sale', [bold(5, 1)]],
+  [['W', 'Backspace', 'Backspace', 'x'], 'Bigx sale', []],
+  [['Delete', 'x'], 'Big x sale', []],
+  [['ArrowRight', 'x'], 'Big summerx sale', [bold(4, 6)]],
+])('typing %j over a bold word gives %j', async (keys, text, styleRuns) => {
+  const { editor, node, press, input } = await editText('Big summer sale', [bold(4, 6)])
+  editor.textEditor!.selectWord(5)
+  for (const key of keys) if (!press(key)) input(key)
+  expect(node).toMatchObject({ text, styleRuns })
+})
+
 test('style shortcuts apply to the selection, else to the node', async () => {
   const { editor, node, press } = await editText('abcd', [bold(0, 1)])
   press('Ctrl+KeyI', 'Ctrl+KeyU', 'Ctrl+KeyA', 'Ctrl+KeyB')
@@ -180,6 +194,22 @@ describe('input method', () => {
     input('你好')
     composition.onCompositionEnd('你好')
     expect(node).toMatchObject({ text: 'a你好d', styleRuns: [bold(3, 1)] })
+  })
+
+  test('continues the style of a replaced word over several compositions', async () => {
+    const { editor, node, composition, input } = await editText('a 夏天 b', [bold(2, 2)])
+    editor.textEditor!.selectWord(2)
+    for (const text of ['冬', '季']) {
+      composition.onCompositionStart()
+      for (const composed of ['d', 'dong', text]) input(composed)
+      composition.onCompositionEnd(text)
+    }
+    composition.onCompositionStart()
+    input('x')
+    input('')
+    composition.onCompositionEnd('')
+    input('!')
+    expect(node).toMatchObject({ text: 'a 冬季! b', styleRuns: [bold(2, 3)] })
   })
 
   test('keeps a style that is applied to other characters meanwhile', async () => {

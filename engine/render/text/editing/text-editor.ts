@@ -2,7 +2,7 @@ import type { Color as LibraryColor, Paragraph } from 'canvaskit-wasm'
 import type { NodeId } from '../../../document/records/node-id'
 import type { BoundsRect } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
-import { defaultFontSize } from '../../../document/records/text-style'
+import { defaultFontSize, type StyleRun } from '../../../document/records/text-style'
 import { resolveTextDirection } from '../../../document/text/text-direction'
 import type { GraphicsLibrary } from '../../library/graphics-library'
 import { AS_DRAWN, type ParagraphOptions } from '../paragraph/build-paragraph'
@@ -38,6 +38,8 @@ export interface TextEditState {
   cursor: number
   /** The other end of the selection. */
   selectionAnchor: number | null
+  /** See `replaceInStyleRuns`. */
+  replacement: StyleRun | null
   /** The `TextEditor` owns and deletes this paragraph. */
   paragraph: Paragraph | null
   paragraphFontGeneration: number
@@ -87,6 +89,7 @@ export class TextEditor {
       text: node.text,
       cursor: node.text.length,
       selectionAnchor: null,
+      replacement: null,
       paragraph: null,
       paragraphFontGeneration: -1,
       textDirection: resolveTextDirection(node),
