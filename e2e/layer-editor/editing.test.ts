@@ -230,7 +230,7 @@ test('undo and redo keep the caret in the text until the text is removed', async
   await editor.canvas.and(editor.page.locator('[data-active-tool="RECTANGLE"]')).waitFor()
 })
 
-test('each composition in the text field of the panel is one undo step, a canceled one none', async () => {
+test("the panel's text field and the toolbar undo the same steps, one for each composition", async () => {
   const editor = await open()
   await editor.selectRow('秋日礼盒')
   const field = editor.properties.getByRole('textbox', { name: '文字' })
@@ -238,10 +238,14 @@ test('each composition in the text field of the panel is one undo step, a cancel
   await editor.compose(['s', 'shang', "shang'shi"], '上市')
   await editor.compose(['l', 'le'], '了')
   await editor.compose(['z', 'zhong'], '')
-  for (const text of ['秋日礼盒上市', '秋日礼盒']) {
-    await editor.tool('撤销').click()
-    await expect.poll(() => field.inputValue()).toBe(text)
-  }
+  await field.press('Control+z')
+  expect(await field.inputValue()).toBe('秋日礼盒上市')
+  await editor.tool('撤销').click()
+  await expect.poll(() => field.inputValue()).toBe('秋日礼盒')
+
+  await field.press(TO_TEXT_START)
+  for (const key of ['a', 'b', 'Control+z', 'c']) await editor.page.keyboard.press(key)
+  expect(await field.inputValue()).toBe('ac秋日礼盒')
 })
 
 test('IME input continues on the canvas after a panel control was used', async () => {

@@ -64,9 +64,17 @@ function startHand(island: Island, event: KeyboardEvent): void {
 }
 
 function runHistoryShortcut(island: Island, event: KeyboardEvent): boolean {
-  if (!(event.metaKey || event.ctrlKey) || event.key.toUpperCase() !== 'Z') return false
-  keepingCaret(island, event.shiftKey ? redoInIsland : undoInIsland)
-  return true
+  const step = historyStepFor(event)
+  if (step) keepingCaret(island, step)
+  return step !== null
+}
+
+/** The undo or redo that the key is the shortcut of. */
+export function historyStepFor(
+  event: Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'shiftKey'>,
+): ((island: Island) => void) | null {
+  if (!(event.metaKey || event.ctrlKey) || event.key.toUpperCase() !== 'Z') return null
+  return event.shiftKey ? redoInIsland : undoInIsland
 }
 
 /** Handles the copy, paste and pencil shortcuts. False when the key doesn't apply now. */

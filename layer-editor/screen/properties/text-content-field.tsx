@@ -1,9 +1,12 @@
 import { useId, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { TextArea } from '../../../renderer/ui/fields/text-field'
 import { cancelComposition, setText } from '../../island/properties/set-text'
 import { selectedNode } from '../../island/selection'
+import { changedRange } from '../../text-style/changed-range'
 import type { TextRange } from '../../text-style/text-range'
 import { useIsland, useIslandValue } from '../island-context'
+import { historyStepFor } from '../keyboard/handle-editor-keydown'
 
 export function TextContentField() {
   const island = useIsland()
@@ -28,6 +31,18 @@ export function TextContentField() {
           const ended = composition.current
           composition.current = undefined
           if (ended?.textBefore === currentTarget.value) cancelComposition(island, ended.key)
+        }}
+        onKeyDown={(event) => {
+          const step = event.nativeEvent.isComposing ? null : historyStepFor(event)
+          if (!step) return
+          // The browser's own undo would take back other steps than the toolbar's.
+          event.preventDefault()
+          const { currentTarget } = event
+          const before = currentTarget.value
+          flushSync(() => step(island))
+          const { value } = currentTarget
+          // React has put the caret at the end.
+          if (value !== before) currentTarget.selectionEnd = changedRange(before, value).endAfter
         }}
         onChange={({ target, nativeEvent }) =>
           setText(island, target.value, {
