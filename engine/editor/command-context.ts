@@ -75,6 +75,7 @@ export type TextEditSnapshot = Pick<
   | 'text'
   | 'styleRuns'
   | 'textAutoResize'
+  | 'textAlignHorizontal'
   | 'x'
   | 'y'
   | 'width'

@@ -1,4 +1,4 @@
-import type { SceneNode } from '../records/scene-node'
+import type { NodeChanges, SceneNode } from '../records/scene-node'
 import type { TextAlignHorizontal } from '../records/text-style'
 import { resolveTextDirection } from './text-direction'
 
@@ -20,6 +20,14 @@ export function alignedSide(
   alignment: TextAlignHorizontal = node.textAlignHorizontal,
 ): TextAlignHorizontal {
   return resolveTextDirection(node) === 'RTL' ? OPPOSITE_SIDE[alignment] : alignment
+}
+
+/** Extends an edit that changes the text's direction, so that its lines stay on the same side. */
+export function withSameSide(node: AlignedText, changes: NodeChanges): NodeChanges {
+  const { text = node.text } = changes
+  const textAlignHorizontal = alignedSide({ ...node, text }, alignedSide(node))
+  if (textAlignHorizontal === node.textAlignHorizontal) return changes
+  return { textAlignHorizontal, ...changes }
 }
 
 /** The share of a line's free width that lies to its left. */

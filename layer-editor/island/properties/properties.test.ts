@@ -184,11 +184,18 @@ test('the line height follows the size of each character', async () => {
   })
 })
 
-test('an alignment button names the side, also for right-to-left text', async () => {
+test('text stays on the side that an alignment button names when its direction changes', async () => {
   const { island, node } = await open()
-  setText(island, 'שלום')
-  setHorizontalAlign(island, 'LEFT')
-  expect(alignedSide(node('text'))).toBe('LEFT')
+  const sides = ['שלום', '你好'].map((text) => {
+    setText(island, text)
+    const side = alignedSide(node('text'))
+    setHorizontalAlign(island, 'RIGHT')
+    return [side, alignedSide(node('text'))]
+  })
+  expect(sides).toEqual([
+    ['LEFT', 'RIGHT'],
+    ['RIGHT', 'RIGHT'],
+  ])
 })
 
 test('stroke and shadow keep their values while switched off', async () => {

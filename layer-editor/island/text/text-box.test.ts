@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { beforeAll, describe, expect, test } from 'vitest'
 import type { LayerNode } from '../../../contract/layer-document'
 import { localToPage } from '../../../engine/document/geometry/node-transform'
 import type { Point } from '../../../engine/document/records/point'
@@ -6,6 +6,8 @@ import type { SceneNode } from '../../../engine/document/records/scene-node'
 import type { Editor } from '../../../engine/editor/create-editor'
 import { createCanvasInputController } from '../../../engine/editor/input/canvas-input-controller'
 import { getEditedText, insertText } from '../../../engine/editor/input/text/edited-text'
+import { fontManager } from '../../../engine/fonts/font-manager'
+import { disableWebFonts } from '../../../engine/fonts/testing/test-fonts'
 import { countDifferentPixels } from '../../../engine/render/testing/scene-fixture'
 import { lateFonts } from '../../testing/late-fonts'
 import { layerDocument, layerFont, recognizedText, textLayer } from '../../testing/layer-documents'
@@ -104,20 +106,28 @@ describe.each([
 
 describe('recognized text that was edited', () => {
   const LINE = { x: 150, y: 100, width: 84, height: 24, text_align_vertical: 'center' } as const
+  const ARABIC = 'تسعة أمنيات'
+  beforeAll(async () => {
+    disableWebFonts()
+    await fontManager.ensureArabicFallback()
+  })
   const replaceText = (island: Island) => setText(island, 'Nine Wishes')
-  const typeOnCanvas = ({ editor }: Island) => {
+  const replaceByArabic = (island: Island) => setText(island, ARABIC)
+  const typeOnCanvas = ({ editor }: Island, text = 'Nine Wishes') => {
     editor.startTextEditing('text')
     editor.textEditor!.selectAll()
-    insertText(getEditedText(editor)!, 'Nine Wishes')
+    insertText(getEditedText(editor)!, text)
     editor.commitTextEdit()
   }
 
   test.each<[string, (island: Island) => void, number, Partial<LayerNode>]>([
     ['left', replaceText, 0, {}],
-    ['left', typeOnCanvas, 0, { rotation: 90 }],
+    ['left', (island) => typeOnCanvas(island), 0, { rotation: 90 }],
     ['left', (island) => setFontSize(island, 50), 0, { text_align_vertical: 'top' }],
     ['center', replaceText, 0.5, { rotation: 30 }],
-    ['right', typeOnCanvas, 1, {}],
+    ['right', (island) => typeOnCanvas(island), 1, {}],
+    ['left', replaceByArabic, 0, { text_align_vertical: 'top' }],
+    ['right', (island) => typeOnCanvas(island, ARABIC), 1, { text_align_vertical: 'top' }],
   ])('stays one line and grows from its %s (%#)', async (text_align, edit, anchor, fields) => {
     const layer = recognizedText('text', '九枚如意', { ...LINE, text_align, ...fields })
     const { island, editor, node, service } = await open(layer)

@@ -4,6 +4,7 @@ import { clamp } from '../../../document/records/clamp'
 import type { NodeId } from '../../../document/records/node-id'
 import { keysOf, pickKeys } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
+import { withSameSide } from '../../../document/text/text-alignment'
 import type { UndoEntry } from '../../../document/undo/undo-manager'
 import type { EditorCommandContext } from '../../command-context'
 import { changesEntry } from '../history/changes-entry'
@@ -19,7 +20,7 @@ function applyUpdate(
   node: SceneNode,
   requested: NodeChanges,
 ): NodeChanges {
-  const edit = withWrappedText(node, withReleasedTextBox(node, requested))
+  const edit = withWrappedText(node, withReleasedTextBox(node, withSameSide(node, requested)))
   const changes = withInvalidatedFields(node, withTextAutoResize(node, edit))
   context.graph.updateNode(node.id, changes)
   context.runLayoutForNode(node.id)

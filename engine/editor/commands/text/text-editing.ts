@@ -131,6 +131,7 @@ function takeSnapshot(node: SceneNode): TextEditSnapshot {
     ...pickKeys(node, [
       'text',
       'textAutoResize',
+      'textAlignHorizontal',
       'x',
       'y',
       'width',

@@ -2,6 +2,7 @@ import type { SceneNode } from '../../../document/records/scene-node'
 import type { StyleRun } from '../../../document/records/text-style'
 import { normalizeLineBreaks } from '../../../document/text/line-breaks'
 import { replaceInStyleRuns } from '../../../document/text/replace-in-style-runs'
+import { withSameSide } from '../../../document/text/text-alignment'
 import type { TextRange } from '../../../render/text/editing/text-boundaries'
 import type { TextEditor, TextEditState } from '../../../render/text/editing/text-editor'
 import { withReleasedTextBox } from '../../commands/nodes/text-auto-resize'
@@ -61,7 +62,8 @@ export function applyText(
   { editor, node, textEditor, state }: EditedText,
   styleRuns: StyleRun[],
 ): void {
-  editor.graph.updateNode(node.id, withReleasedTextBox(node, { text: state.text, styleRuns }))
+  const changes = withSameSide(node, { text: state.text, styleRuns })
+  editor.graph.updateNode(node.id, withReleasedTextBox(node, changes))
   textEditor.rebuildParagraph(node)
   editor.fitEditedText()
   editor.requestRender()
