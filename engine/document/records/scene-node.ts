@@ -162,7 +162,8 @@ interface TextFields extends CharacterStyle {
   textAutoResize: TextAutoResize
   /**
    * Set for text that was recognized in an image. Its box is fixed until the text or its style is
-   * edited, and then grows to this side when the lines need it, but never shrinks.
+   * edited, and then grows in this direction when the lines need it, away from the side on which they
+   * are aligned, but never shrinks.
    */
   growthWhenEdited: 'SIDEWAYS' | 'DOWNWARD' | null
   textDirection: TextDirection

@@ -53,7 +53,7 @@ export function grownBox(node: SceneNode, content: Size, heightBefore = 0): Boun
     { width, height },
     {
       x: (node.width - width) * freeWidthShareOnLeft(node),
-      y: node.growthWhenEdited === 'DOWNWARD' ? 0 : -growth * shareAbove,
+      y: -growth * shareAbove,
     },
   )
 }

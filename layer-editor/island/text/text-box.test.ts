@@ -153,23 +153,22 @@ describe('recognized text that was edited', () => {
     expectPixels(island, pixels)
   })
 
-  test.each(['top', 'center', 'bottom'] as const)(
-    'returns to its place when its old font size is set again, aligned %s',
-    async (text_align_vertical) => {
-      const { island } = await open(
-        recognizedText('text', '九枚如意', {
-          ...LINE,
-          height: 40,
-          text_align_vertical,
-          text_align: 'center',
-        }),
-      )
+  test.each<[string, Partial<LayerNode>]>([
+    ['line', { ...LINE, height: 40 }],
+    ['column', { x: 150, y: 90, width: 21, height: 96, writing_mode: 'vertical_columns' }],
+  ])('a %s returns to its place with its old font size and text', async (_, fields) => {
+    for (const text_align_vertical of ['top', 'center', 'bottom'] as const) {
+      const placement = { ...fields, text_align_vertical, text_align: 'center' } as const
+      const { island } = await open(recognizedText('text', '九枚如意', placement))
       const pixels = viewPixels(island)
       setFontSize(island, 50)
       setFontSize(island, 20)
       expectPixels(island, pixels)
-    },
-  )
+      setText(island, '九枚如意九枚如意九枚如意')
+      setText(island, '九枚如意')
+      expectPixels(island, pixels)
+    }
+  })
 
   test('stays one column, which grows downward and whose width follows the font size', async () => {
     const column = { x: 150, y: 40, width: 21, height: 96, text_align: 'center' } as const

@@ -60,7 +60,8 @@ function columnBox(node: SceneNode, fontSize = node.fontSize): NodeChanges {
   if (fontSize === node.fontSize || !(node.fontSize > 0)) return {}
   const width = (node.width * fontSize) / node.fontSize
   const left = (node.width - width) * freeWidthShareOnLeft(node)
-  return placeBox(node, { width, height: node.height }, { x: left, y: 0 })
+  const { x, y } = placeBox(node, { width, height: node.height }, { x: left, y: 0 })
+  return { x, y, width }
 }
 
 /** Extends the changes to refit an auto-sizing text's box, without moving its first line. */
