@@ -17,11 +17,6 @@ vi.mock(import('node:fs'), async (importOriginal) => {
   }
   return { ...fs, renameSync }
 })
-vi.mock(import('node:fs/promises'), async (importOriginal) => {
-  const { renameSync } = await import('node:fs')
-  const rename = async (...paths: Parameters<typeof renameSync>) => renameSync(...paths)
-  return { ...(await importOriginal()), rename }
-})
 
 describe.each([
   ['writeStoreFile', async (path: string, text: string) => writeStoreFile(path, text)],

@@ -1,10 +1,11 @@
+import { randomUUID } from 'node:crypto'
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
-import { rename, rm, writeFile } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { flushFolder, flushFolderSync } from './flush-folder'
 import { retryWhileInUse, retryWhileInUseSync } from './retry-while-in-use.mjs'
 
-// Both functions write a temporary file and rename it, so a crash never leaves a partial file. They
+// These functions write a temporary file and rename it, so a crash never leaves a partial file. They
 // flush the file before the rename and the folder after it: otherwise a power failure can leave an
 // empty file, or none.
 
@@ -17,12 +18,32 @@ export function writeStoreFile(filePath: string, text: string): void {
   flushFolderSync(dirname(filePath))
 }
 
-export async function writeFileAtomic(filePath: string, bytes: Uint8Array): Promise<void> {
-  const temporary = `${filePath}.tmp`
+export function writeFileAtomic(filePath: string, bytes: Uint8Array): Promise<void> {
+  return writeAndRename(`${filePath}.tmp`, bytes, () => filePath)
+}
+
+/**
+ * Like `writeFileAtomic`, for a path in the folder that depends on which files exist. It is chosen
+ * when the content is on the disk, so that concurrent writes can't choose the same free path.
+ */
+export function writeFileAtChosenPath(
+  folder: string,
+  bytes: Uint8Array,
+  choosePath: () => string,
+): Promise<void> {
+  return writeAndRename(join(folder, `.${randomUUID()}.tmp`), bytes, choosePath)
+}
+
+async function writeAndRename(
+  temporary: string,
+  bytes: Uint8Array,
+  choosePath: () => string,
+): Promise<void> {
   try {
     await writeFile(temporary, bytes, { flush: true })
-    await retryWhileInUse(() => rename(temporary, filePath))
-    await flushFolder(dirname(filePath))
+    // Synchronous, so that no other write can take the chosen path before the rename.
+    await retryWhileInUse(async () => renameSync(temporary, choosePath()))
+    await flushFolder(dirname(temporary))
   } catch (error) {
     await rm(temporary, { force: true })
     throw error

@@ -1,6 +1,7 @@
 import { contentDispositionFileName } from '../files/content-disposition'
 import { imageExtensionFromMime } from '../files/image-extension'
 import { safeFileName } from '../files/safe-file-name'
+import { shortenFileName } from '../files/shorten-file-name'
 import { type FileSources, fetchProtectedApiAsset } from './protected-file'
 import { parseResponseBody, readEnvelope } from './response-body'
 
@@ -51,7 +52,7 @@ async function fetchDownload(
 
 function nameDownload(response: Response, fallback: string): Download {
   const header = response.headers.get('content-disposition')
-  return { response, name: contentDispositionFileName(header, fallback) }
+  return { response, name: shortenFileName(contentDispositionFileName(header, fallback)) }
 }
 
 function extensionOf(response: Response): string {

@@ -1,7 +1,9 @@
+import { statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
+import { basename, dirname } from 'node:path'
 import type { SaveAllImagesItem } from '../../../contract/assets'
 import { uniquePathInDirectory } from '../files/unique-path'
-import { writeFileAtomic } from '../files/write-atomic'
+import { writeFileAtChosenPath } from '../files/write-atomic'
 import { userErrorMessage } from '../user-error-message'
 import { type Download, downloadLayerExport, downloadVariant } from './download'
 import type { FileSources } from './protected-file'
@@ -19,10 +21,7 @@ export async function saveLocalImageAs(deps: SaveAsDeps, generationId: string): 
   if (!image) return false
   const folder = await deps.chooseFolder('选择图片保存文件夹')
   if (folder === null) return false
-  await writeFileAtomic(
-    uniquePathInDirectory(folder, image.fileName),
-    await readFile(image.filePath),
-  )
+  await writeNewFile(folder, image.fileName, await readFile(image.filePath))
   return true
 }
 
@@ -70,14 +69,11 @@ async function saveInto(
 ): Promise<void> {
   if (kind === 'remote') {
     const { response, name } = await downloadVariant(deps.files, id)
-    return writeFileAtomic(uniquePathInDirectory(folder, name), await response.bytes())
+    return writeNewFile(folder, name, await response.bytes())
   }
   const image = deps.files.savedImage(id)
   if (!image) throw new Error('本地作品不存在。')
-  await writeFileAtomic(
-    uniquePathInDirectory(folder, image.fileName),
-    await readFile(image.filePath),
-  )
+  await writeNewFile(folder, image.fileName, await readFile(image.filePath))
 }
 
 async function saveWithDialog(
@@ -91,6 +87,23 @@ async function saveWithDialog(
   content.catch(() => {})
   const path = await deps.chooseSaveFile(title, name)
   if (path === null) return false
-  await writeFileAtomic(path, await content)
+  await writeChosenFile(path, content)
   return true
+}
+
+/** Replaces the file that the user has seen at the path, but none that was saved there since. */
+async function writeChosenFile(path: string, content: Promise<Uint8Array>): Promise<void> {
+  const folder = dirname(path)
+  const replaced = modificationTime(path)
+  await writeFileAtChosenPath(folder, await content, () =>
+    modificationTime(path) === replaced ? path : uniquePathInDirectory(folder, basename(path)),
+  )
+}
+
+function modificationTime(path: string): number | undefined {
+  return statSync(path, { throwIfNoEntry: false })?.mtimeMs
+}
+
+function writeNewFile(folder: string, name: string, bytes: Uint8Array): Promise<void> {
+  return writeFileAtChosenPath(folder, bytes, () => uniquePathInDirectory(folder, name))
 }

@@ -203,6 +203,36 @@ test('an image is downloaded while the save dialog is open', async () => {
   expect(readFileSync(path).equals(content)).toBe(true)
 })
 
+test('downloads that end together become separate files, and only a chosen file is replaced', async () => {
+  const pending = new Map<string, ServerResponse>()
+  const { runtime } = await start(({ url }, response) => {
+    response.setHeader('Content-Disposition', `filename*=UTF-8''${'%E5%9B%BE'.repeat(100)}.png`)
+    response.flushHeaders()
+    pending.set(url, response)
+  })
+  const folder = temporaryFolder()
+  const chosen = join(folder, 'chosen.png')
+  writeFileSync(chosen, 'older')
+  runtime.chosenPath = folder
+  runtime.chooseSaveFile = vi.fn(async () => chosen)
+  const downloads = [
+    runtime.call('desktop:save-remote-image-as', ['v1']),
+    runtime.call('desktop:save-remote-image-as', ['v2']),
+    runtime.call('desktop:save-all-images', [[{ id: 'v3', kind: 'remote' }]]),
+    runtime.call('desktop:save-all-images', [[{ id: 'v4', kind: 'remote' }]]),
+  ]
+  await vi.waitFor(() => expect(pending.size).toBe(4))
+  await vi.waitFor(() => expect(runtime.chooseSaveFile).toHaveBeenCalledTimes(2))
+  for (const [url, response] of pending) response.end(url)
+  await Promise.all(downloads)
+
+  const name = '图'.repeat(78)
+  const names = readdirSync(folder).sort()
+  expect(names).toEqual(['chosen-1.png', 'chosen.png', `${name}-1.png`, `${name}.png`])
+  const contents = names.map((file) => readFileSync(join(folder, file), 'utf8'))
+  expect(contents.sort()).toEqual([...pending.keys()].sort())
+})
+
 test('saving all stops at the first failure, reports its progress and overwrites nothing', async () => {
   const { runtime } = await start(({ url }, response) =>
     url.includes('broken') ? response.writeHead(500).end('oops') : sendImage(response),
