@@ -8,6 +8,8 @@ import { userErrorMessage } from '../user-error-message'
 import { type Download, downloadLayerExport, downloadVariant } from './download'
 import type { FileSources } from './protected-file'
 
+const CONNECTION_FAILED = '网络连接失败，请检查网络后重试。'
+
 export interface SaveAsDeps {
   readonly files: FileSources
   /** Both dialogs resolve null if the user cancels. */
@@ -29,7 +31,9 @@ export async function saveRemoteVariantImageAs(
   deps: SaveAsDeps,
   variantId: string,
 ): Promise<boolean> {
-  return saveWithDialog(deps, '保存候选图', await downloadVariant(deps.files, variantId))
+  return saveWithDialog(deps, '保存候选图', (signal) =>
+    downloadVariant(deps.files, variantId, signal),
+  )
 }
 
 export async function saveLayerExportAs(
@@ -37,8 +41,9 @@ export async function saveLayerExportAs(
   assetId: string,
   preferredName: string,
 ): Promise<boolean> {
-  const download = await downloadLayerExport(deps.files, assetId, preferredName)
-  return saveWithDialog(deps, '保存图层编辑图片', download)
+  return saveWithDialog(deps, '保存图层编辑图片', (signal) =>
+    downloadLayerExport(deps.files, assetId, preferredName, signal),
+  )
 }
 
 /**
@@ -55,7 +60,9 @@ export async function saveAllImages(
     try {
       await saveInto(folder, deps, item)
     } catch (error) {
-      const reason = userErrorMessage(error)
+      const message = userErrorMessage(error)
+      // The renderer translates this message only where it stands alone.
+      const reason = message === 'fetch failed' ? CONNECTION_FAILED : message
       throw new Error(`已保存 ${saved}/${items.length} 张，${reason}`, { cause: error })
     }
   }
@@ -79,16 +86,22 @@ async function saveInto(
 async function saveWithDialog(
   deps: SaveAsDeps,
   title: string,
-  { response, name }: Download,
+  startDownload: (signal: AbortSignal) => Promise<Download>,
 ): Promise<boolean> {
-  // Read while the dialog is open: the service may close a connection that stays idle.
-  const content = response.bytes()
-  // A failure is reported once the user has chosen a file.
-  content.catch(() => {})
-  const path = await deps.chooseSaveFile(title, name)
-  if (path === null) return false
-  await writeChosenFile(path, content)
-  return true
+  const request = new AbortController()
+  try {
+    const { response, name } = await startDownload(request.signal)
+    // Read while the dialog is open: the service may close a connection that stays idle.
+    const content = response.bytes()
+    // A failure is reported once the user has chosen a file.
+    content.catch(() => {})
+    const path = await deps.chooseSaveFile(title, name)
+    if (path === null) return false
+    await writeChosenFile(path, content)
+    return true
+  } finally {
+    request.abort()
+  }
 }
 
 /** Replaces the file that the user has seen at the path, but none that was saved there since. */

@@ -233,10 +233,25 @@ test('downloads that end together become separate files, and only a chosen file 
   expect(contents.sort()).toEqual([...pending.keys()].sort())
 })
 
+test('canceling the save dialog aborts the download', async () => {
+  let isClosed = false
+  const { runtime } = await start((_, response) => {
+    response.on('close', () => {
+      isClosed = true
+    })
+    response.flushHeaders()
+  })
+  runtime.chosenPath = null
+  expect(await runtime.call('desktop:save-remote-image-as', ['v1'])).toBe(false)
+  await vi.waitFor(() => expect(isClosed).toBe(true))
+})
+
 test('saving all stops at the first failure, reports its progress and overwrites nothing', async () => {
-  const { runtime } = await start(({ url }, response) =>
-    url.includes('broken') ? response.writeHead(500).end('oops') : sendImage(response),
-  )
+  const { runtime } = await start(({ url }, response) => {
+    if (url.includes('broken')) response.writeHead(500).end('oops')
+    else if (url.includes('offline')) response.destroy()
+    else sendImage(response)
+  })
   const target = temporaryFolder()
   writeFileSync(join(target, 'cat.webp'), 'older')
   runtime.chosenPath = target
@@ -250,6 +265,7 @@ test('saving all stops at the first failure, reports its progress and overwrites
   await expect(save(items)).rejects.toThrow('已保存 2/4 张，候选图下载失败（500）。')
   expect(readdirSync(target).sort()).toEqual(['cat-1.webp', 'cat.webp', 'orvanta_v1.png'])
   expect(readFileSync(join(target, 'cat.webp'), 'utf8')).toBe('older')
+  await expect(save([{ id: 'offline', kind: 'remote' }])).rejects.toThrow('张，网络连接失败')
   expect(await save([items[0]])).toBe(true)
   expect(existsSync(join(target, 'cat-2.webp'))).toBe(true)
   await expect(save([{ id: '../x', kind: 'local' }])).rejects.toThrow('作品列表无效。')
