@@ -32,6 +32,13 @@ test('a failed TLS handshake is a definite failure', async () => {
   expect(model.requests).toEqual([])
 })
 
+test('a password in the URL is neither sent nor shown', async () => {
+  const request = { url: 'http://me:secret@127.0.0.1/v1/models', apiKey: '' }
+  const error = await fetchModelJson(request).catch((reason: Error) => reason)
+  expect(error).toBeInstanceOf(DefiniteFailure)
+  expect(String(error)).not.toContain('secret')
+})
+
 test('an HTML error page is reported by its status only', async () => {
   const gateway = await serve((_, response) => {
     response.writeHead(502).end('<html><title>502 Bad Gateway</title></html>')

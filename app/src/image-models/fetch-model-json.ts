@@ -2,6 +2,7 @@ import * as v from 'valibot'
 import { optionalField, stringField } from '../schemas/tolerant-fields'
 import { maskSecret } from './api-key'
 import { DefiniteFailure } from './definite-failure'
+import { checkModelCredentials } from './model-base-url'
 import { readModelResponse } from './read-model-response'
 import { watchConnections } from './watch-connections'
 
@@ -40,6 +41,8 @@ export async function sendModelRequest(
   request: ModelRequest,
   limit?: ModelRequestLimit,
 ): Promise<Response> {
+  // Profiles of earlier versions may have credentials in their URL.
+  checkModelCredentials(request.url)
   const headers = modelHeaders(request)
   const aborter = new AbortController()
   const timer = limit && setTimeout(() => aborter.abort(), limit.timeoutMs)

@@ -87,6 +87,7 @@ test.each<[string, ImageModelProfileInput, string | undefined]>([
   ],
   ['http elsewhere', { baseUrl: 'http://192.168.1.9:8000' }, '图片模型地址只允许'],
   ['no URL', { name: 'New' }, '图片模型地址只允许'],
+  ['a password in its URL', { baseUrl: 'https://:secret@models.example' }, '不能包含用户名或密码'],
   ['a limit of 0', { baseUrl: LOCAL, maxConcurrentRequests: 0 }, '最大并发请求数必须是正整数。'],
   [
     'a limit of 1.5',

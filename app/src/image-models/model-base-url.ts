@@ -1,8 +1,15 @@
 import { isLoopbackHost } from '../settings/is-loopback-host'
 import { parseUrl } from '../settings/parse-url'
+import { DefiniteFailure } from './definite-failure'
 
 export function isAllowedModelBaseUrl(baseUrl: string): boolean {
   return parseUrl(baseUrl)?.protocol === 'https:' || isLocalModelService(baseUrl)
+}
+
+/** fetch() rejects a URL with a user name or password, with an error that shows them. */
+export function checkModelCredentials(url: string): void {
+  const { username, password } = new URL(url)
+  if (username || password) throw new DefiniteFailure('图片模型地址不能包含用户名或密码。')
 }
 
 /** Only a model service on this machine works without a key. */
