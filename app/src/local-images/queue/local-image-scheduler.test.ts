@@ -208,6 +208,7 @@ test('changing a model pauses its queued items until the user resumes', async ()
   delete profiles.a
   const retry = { retry: true, imageSpec: { size: '20x20' } }
   expect(() => scheduler.resume({ jobId: id }, retry)).toThrow('此任务的模型配置已删除')
+  expect(() => scheduler.submit({ profileId: 'a' }, 'revision')).toThrow('请先选择其他图片模型')
   scheduler.resume({ jobId: id, profileId: 'b' }, retry)
   await expectRunning('3', 'b')
   scheduler.setActor(BERT)

@@ -121,6 +121,8 @@ export class LocalImageScheduler extends EventEmitter<{
       return publicJob(existing)
     }
     const profile = this.#options.readProfile(request.profileId)
+    // A revision without a selected model uses the one that generated the image.
+    if (!profile && request.profileId) throw new Error('模型配置已删除，请先选择其他图片模型。')
     if (!profile?.enabled) throw new Error('请先启用本机图片模型。')
 
     const job = createJob({
