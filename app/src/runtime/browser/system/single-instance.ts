@@ -14,6 +14,8 @@ const GUARD_RETRY_MS = 10
 const GUARD_TIMEOUT_MS = 3000
 /** On macOS. Longer socket paths are cut off without an error. */
 const MAX_SOCKET_PATH_BYTES = 103
+/** A recursive mkdir() reports ENOENT on a read-only file system. */
+const NO_PERMISSION = ['EACCES', 'EPERM', 'EROFS', 'ENOENT']
 const REMOVE_FOLDER = { recursive: true, force: true }
 
 /** "rejected" means that the first instance is exiting. */
@@ -33,7 +35,7 @@ export async function requestSingleInstance(
     return await lockOrForward(lockPath(userData), launchArguments, onSecondInstance)
   } catch (error) {
     const { code = '' } = error as NodeJS.ErrnoException
-    if (process.platform === 'win32' || !['EACCES', 'EPERM', 'EROFS'].includes(code)) throw error
+    if (process.platform === 'win32' || !NO_PERMISSION.includes(code)) throw error
     const message = `OrvantaAI needs write permission for its data folder, ${userData}.`
     throw new Error(message, { cause: error })
   }
