@@ -17,3 +17,15 @@ test.runIf(process.platform === 'linux')(
     expect(defaults).toContain('x-scheme-handler/orvanta=orvanta-ai.desktop')
   },
 )
+
+test.runIf(process.platform === 'linux')(
+  'quotes only arguments with reserved characters',
+  async () => {
+    const folder = temporaryFolder()
+    const environment = { ...process.env, XDG_CONFIG_HOME: folder, XDG_DATA_HOME: folder }
+    const command = ['/opt/设计/node', '/opt/a b/$100%.js']
+    await registerExternalProtocolClient({ scheme: 'orvanta', command, icon: '' }, environment)
+    const entry = readFileSync(join(folder, 'applications/orvanta-ai.desktop'), 'utf8')
+    expect(entry).toContain(String.raw`Exec=/opt/设计/node "/opt/a b/\\$100%%.js" %u`)
+  },
+)

@@ -58,12 +58,15 @@ async function registerDesktopFile(
   return result?.code === 0
 }
 
+/** The characters for which a desktop entry's argument must be quoted, and its "%". */
+const RESERVED_CHARACTERS = /[ \t\n"'\\<>~|&;$*?#()`%]/
+
 /**
- * Desktop entries are unescaped twice: first as a string value, then as a quoted argument. Plain
+ * Desktop entries are unescaped twice: first as a string value, then as a quoted argument. Other
  * arguments stay unquoted, because some launchers do not understand quotes.
  */
 function quoteForDesktopFile(argument: string): string {
-  if (/^[\w./:@+=,-]+$/.test(argument)) return argument
+  if (argument && !RESERVED_CHARACTERS.test(argument)) return argument
   const quoted = argument.replace(/["`$\\]/g, '\\$&').replace(/%/g, '%%')
   return `"${quoted.replaceAll('\\', '\\\\')}"`
 }
