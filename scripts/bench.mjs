@@ -4,7 +4,7 @@ import { buildAll } from './build.mjs'
 import { root } from './paths.mjs'
 import { setup } from './setup.mjs'
 
-setup()
+await setup()
 const { runnerImport } = await import('vite')
 await buildAll()
 

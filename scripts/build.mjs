@@ -13,6 +13,7 @@ import {
 import { dirname, join, relative } from 'node:path'
 
 import { retryWhileInUseSync } from '../app/src/files/retry-while-in-use.mjs'
+import { installPackages } from './install-packages.mjs'
 import { root, stateFolder } from './paths.mjs'
 
 // Always build for production, even when called from tests or a dev server.
@@ -187,4 +188,7 @@ function pageScript(entry, fileName) {
   }
 }
 
-if (process.argv[1] === import.meta.filename) await buildAll()
+if (process.argv[1] === import.meta.filename) {
+  await installPackages()
+  await buildAll()
+}

@@ -2,7 +2,7 @@ import { buildAll } from './build.mjs'
 import { bindLocalService } from './local-service.mjs'
 import { setup } from './setup.mjs'
 
-setup()
+await setup()
 await buildAll()
 
 const startService = await bindLocalService(process.argv.slice(2))

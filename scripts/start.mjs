@@ -8,7 +8,7 @@ import { setup } from './setup.mjs'
 
 // The environment is copied before the build sets NODE_ENV.
 const env = { ...process.env }
-setup()
+await setup()
 await buildAll()
 
 const startService = hasConfiguredService() ? undefined : await bindLocalService([])

@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
 
-// Plain JavaScript with only Node built-ins: scripts/build.mjs imports it too.
+// Plain JavaScript with only Node built-ins: scripts/install-packages.mjs imports it too.
 
 /**
  * On Windows a file can't be renamed, and often not opened either, for as long as a virus scanner or
