@@ -1,8 +1,9 @@
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { buildAll } from './build.mjs'
-import { bindLocalService } from './local-service.mjs'
+import { bindLocalService, loadLocalService } from './local-service.mjs'
 import { root } from './paths.mjs'
 import { setup } from './setup.mjs'
 
@@ -11,9 +12,12 @@ const env = { ...process.env }
 await setup()
 await buildAll()
 
-const startService = hasConfiguredService() ? undefined : await bindLocalService([])
 const args = [join(root, 'app/dist/main.js'), ...process.argv.slice(2)]
-const application = spawn(process.execPath, args, { cwd: root, env, stdio: 'inherit' })
+const application = spawn(process.execPath, args, {
+  cwd: root,
+  env,
+  stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+})
 
 // This process hosts the service, so it must outlive the application, which saves as it quits.
 application.on('exit', (code) => process.exit(code ?? 1))
@@ -26,7 +30,12 @@ for (const signal of ['SIGTERM', 'SIGHUP']) {
   })
 }
 
-await startService?.()
+if (!hasConfiguredService()) {
+  // A second instance sends no message: it exits at once, and its service would with it.
+  const [service] = await Promise.all([loadLocalService(), once(application, 'message')])
+  const startService = await bindLocalService(service, [])
+  await startService?.()
+}
 
 function hasConfiguredService() {
   if (env.ORVANTA_DESKTOP_API_BASE_URL) return true

@@ -24,7 +24,13 @@ process.on('SIGINT', () => {
   runtime.forceQuit()
 })
 
-startHost({ runtime, environment: process.env, applicationFolder }).catch((error: Error) => {
+startHost({
+  runtime,
+  environment: process.env,
+  applicationFolder,
+  // To scripts/start.mjs. Without the callback, an error would crash the host if that has exited.
+  onFirstInstance: () => process.send?.('first-instance', () => {}),
+}).catch((error: Error) => {
   console.error(error.message)
   process.exit(1)
 })

@@ -39,7 +39,9 @@ test('the window opens even if a service fails to start', async () => {
 
 test('a second instance exits without a window', async () => {
   const runtime = new MemoryRuntime({ folder: temporaryFolder(), isFirstInstance: false })
-  await startHost({ runtime, environment: {}, applicationFolder: '' })
+  const onFirstInstance = vi.fn()
+  await startHost({ runtime, environment: {}, applicationFolder: '', onFirstInstance })
+  expect(onFirstInstance).not.toHaveBeenCalled()
   expect(runtime.hasExited).toBe(true)
   expect(runtime.windows).toHaveLength(0)
 })

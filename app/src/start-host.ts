@@ -20,6 +20,8 @@ export interface StartHostOptions {
   readonly environment: Environment
   /** Contains the built pages and bridge script, the assets and the build settings. */
   readonly applicationFolder: string
+  /** Called before anything else starts, unless the arguments go to a running instance. */
+  onFirstInstance?(): void
 }
 
 /** Starts the application, or forwards the arguments to a running instance and quits. */
@@ -31,6 +33,7 @@ export async function startHost(options: StartHostOptions): Promise<void> {
     runtime.quit()
     return
   }
+  options.onFirstInstance?.()
   runDetached('Registering the protocol client', () =>
     runtime.registerExternalProtocolClient('orvanta'),
   )
