@@ -136,6 +136,24 @@ test('copies of a frame are pasted beside it, and into another frame where they 
   expect([locked.childIds, editor.getSelectedNode()?.parentId]).toEqual([[], parent.id])
 })
 
+test('a paste or file at a point outside the selected frame is centered there', async () => {
+  const { editor, graph, page, add, addRenderer } = editorFixture()
+  await addRenderer()
+  const frame = add('FRAME', { x: 10 })
+  const { own, figma } = await copy(editor, [add('STAR', { width: 20, height: 10 })])
+  editor.select([frame.id])
+  for (const html of [own, figma]) await editor.pasteFromHTML(html, { x: 330, y: 60 })
+  editor.select([frame.id])
+  await editor.placeFiles([png('a.png', 20, 10)], 330, 60)
+  const placed = { x: 310, y: 55 }
+  expect(graph.getChildren(frame.id)).toMatchObject([placed, placed, placed])
+
+  graph.updateNode(page.id, { locked: true })
+  editor.clearSelection()
+  await editor.pasteFromHTML(own)
+  expect(editor.getSelectedNode()?.parentId).toBe(page.id)
+})
+
 test("paste to replace takes the first replaced node's index and their common center, and keeps locked nodes", async () => {
   const { editor, graph, add } = editorFixture()
   const frame = add('FRAME', { x: 1000 })

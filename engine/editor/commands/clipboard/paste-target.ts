@@ -20,7 +20,8 @@ export function pasteTargetId(
   const id = enteredId !== null && graph.getNode(enteredId) ? enteredId : null
   const targetId = id ?? selectedTargetId(context, copies) ?? state.currentPageId
   const path = [...existingNodes(graph, [targetId]), ...ancestorsOf(graph, targetId)]
-  return path.findLast(({ locked }) => locked)?.parentId ?? targetId
+  // There is nothing beside a locked page.
+  return path.findLast(({ locked, type }) => locked && type !== 'CANVAS')?.parentId ?? targetId
 }
 
 function selectedTargetId(

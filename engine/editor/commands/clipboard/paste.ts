@@ -27,6 +27,8 @@ interface PasteContent {
   copyKey: string
   /** The nodes that were copied, if they are in this document. */
   originalIds: readonly NodeId[]
+  /** Where the nodes are centered if the caller names no point. */
+  defaultCenter?: PagePoint
   /** Returns the new top-level nodes. */
   create(parentId: NodeId): NodeId[]
 }
@@ -75,9 +77,10 @@ async function pasteFigmaHtml(
   const source: PasteContent = {
     copyKey: `${meta.fileKey}:${meta.pasteID}`,
     originalIds: [],
+    defaultCenter: viewportCenter(context),
     create: (parentId) => nodeChangesToScene(nodes, context.graph, parentId, 0, 0, blobs),
   }
-  const ids = insertNodes(context, source, point ?? viewportCenter(context), options)
+  const ids = insertNodes(context, source, point, options)
   if (ids.length === 0) return
   await Promise.all([
     fetchMissingImages(context, meta.fileKey, ids),
@@ -94,7 +97,7 @@ function topLevelUnlockedSelection({ graph, state }: EditorCommandContext): Scen
 /** Creates, places and selects the nodes, as one undo step. */
 function insertNodes(
   context: EditorCommandContext,
-  { copyKey, originalIds, create }: PasteContent,
+  { copyKey, originalIds, defaultCenter, create }: PasteContent,
   point: PagePoint | null | undefined,
   { replaceSelection }: PasteOptions,
 ): NodeId[] {
@@ -112,12 +115,13 @@ function insertNodes(
 
   const center = slot
     ? rectCenter(absoluteBoundsOfNodes(oldNodes, (id) => graph.getBoxOrigin(id)))
-    : point
+    : (point ?? defaultCenter)
   if (center) centerNodesAt(graph, addedIds, pointInTarget(graph, parentId, center))
-  if (!slot) bringIntoParent(graph, parentId, addedIds)
-  else {
+  if (slot) {
     for (const [offset, id] of addedIds.entries())
       graph.reorderChild(id, parentId, slot.index + offset)
+  } else if (!point) {
+    bringIntoParent(graph, parentId, addedIds)
   }
   const label = slot ? 'Paste to replace' : 'Paste'
   commitReplacement(context, { label, addedIds, replaced, layoutId: context.state.currentPageId })

@@ -9,7 +9,7 @@ import type { EditorCommandContext } from '../../command-context'
 import { finishEdits } from '../history/finish-edits'
 import { commitReplacement } from '../history/replacement-entry'
 import { storeImage } from './images'
-import { bringIntoParent, pasteTargetId, pointInTarget } from './paste-target'
+import { pasteTargetId, pointInTarget } from './paste-target'
 
 const RASTER_TYPES = new Set(['image/png', 'image/jpeg', 'image/webp', 'image/gif', 'image/avif'])
 const SVG_EXTENSION = /\.svg$/i
@@ -41,7 +41,6 @@ export async function placeFiles(
     pointInTarget(context.graph, parentId, { x, y }),
   )
   if (addedIds.length === 0) return
-  bringIntoParent(context.graph, parentId, addedIds)
   commitReplacement(context, {
     label: 'Place files',
     addedIds,
