@@ -80,10 +80,7 @@ export function isEditedSinceImport(graph: SceneGraph, copy: SceneNode): boolean
 /** What the original takes from the property values of the instance around the copy. */
 function assignedChanges(graph: SceneGraph, copy: SceneNode, original: SceneNode): NodeChanges {
   const [instance] = enclosingInstances(graph, copy.parentId ?? '')
-  const component = instance && mainComponentOf(graph, instance)
-  if (!component) return {}
-  return assignedProperties(graph, original, component, instance.componentPropertyAssignments)
-    .changes
+  return assignedProperties(original, instance?.componentPropertyAssignments).changes
 }
 
 /** What an override stores for a copy inside an instance: the values that its original lacks. */

@@ -7,9 +7,9 @@ import {
 } from '../../../document/records/component-fields'
 import { definedEntries } from '../../../document/records/plain-data'
 import type { NodeChanges } from '../../../document/records/scene-node'
-import { guidRefToString, guidToString, guidValueToString } from '../../kiwi/guid'
+import { type GuidText, guidToString, guidValueToString } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
-import type { ComponentPropAssignment, ComponentPropValue } from '../../kiwi/values'
+import type { ComponentPropValue } from '../../kiwi/values'
 
 const COMPONENT_PROP_TYPE_MAP = new Map<string | undefined, ComponentPropertyType>([
   ['TEXT', 'TEXT'],
@@ -74,28 +74,40 @@ export function importComponentPropRefs(change: NodeChange): ComponentPropertyRe
 }
 
 export function propValueToText(value: ComponentPropValue | undefined): string {
-  const { boolValue, textValue, guidValue } = value ?? {}
-  if (boolValue !== undefined) return String(boolValue)
-  if (typeof textValue === 'string') return textValue
-  return textValue ? (textValue.characters ?? '') : (guidValueToString(guidValue) ?? '')
+  return storedText(value) ?? ''
 }
 
-export function importPropAssignments(change: NodeChange): Record<string, string> {
-  const values: Record<string, string> = {}
-  for (const assignment of change.componentPropAssignments ?? []) {
-    if (assignment.defID) values[guidToString(assignment.defID)] = assignmentToText(assignment)
+/**
+ * The assigned values. An assignment may store none, such as that of a variable or of an outer
+ * property: it assigns the property's default, if there is one, or else nothing.
+ */
+export function importPropAssignments(
+  change: NodeChange,
+  defaults?: ReadonlyMap<GuidText, string>,
+): Record<GuidText, string> {
+  const values: Record<GuidText, string> = {}
+  for (const { defID, value, varValue } of change.componentPropAssignments ?? []) {
+    if (!defID) continue
+    const id = guidToString(defID)
+    const { symbolIdValue, ...variable } = varValue?.value ?? {}
+    const text =
+      storedText(value) ??
+      storedText({ ...variable, guidValue: symbolIdValue?.guid }) ??
+      defaults?.get(id)
+    if (text !== undefined) values[id] = text
   }
   return values
 }
 
-function assignmentToText({ value, varValue }: ComponentPropAssignment): string {
-  if ((value?.boolValue ?? value?.textValue ?? value?.guidValue) !== undefined) {
-    return propValueToText(value)
-  }
-  const { symbolIdValue, boolValue, textValue, textDataValue } = varValue?.value ?? {}
-  return String(
-    guidRefToString(symbolIdValue) ?? boolValue ?? textValue ?? textDataValue?.characters ?? '',
-  )
+function storedText({
+  boolValue,
+  textValue,
+  textDataValue,
+  guidValue,
+}: ComponentPropValue = {}): string | undefined {
+  if (boolValue !== undefined) return String(boolValue)
+  const text = typeof textValue === 'string' ? textValue : (textValue ?? textDataValue)?.characters
+  return text ?? guidValueToString(guidValue) ?? undefined
 }
 
 export function importVariantPropSpecs({ variantPropSpecs = [] }: NodeChange): VariantPropSpec[] {

@@ -13,6 +13,8 @@ export interface InstanceResolutionContext {
   guidToNodeId: ReadonlyMap<GuidText, NodeId>
   blobs: Blobs
   assetKeyMap: AssetKeyMap
+  /** The default values of the components' properties, by property id. */
+  propertyDefaults: ReadonlyMap<GuidText, string>
   /** The run fails when the graph grows beyond this many nodes. */
   nodeLimit: number
   /** The components and imported instances that were reached; false while one is in progress. */

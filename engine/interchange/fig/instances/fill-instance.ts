@@ -54,7 +54,7 @@ export function resolveInstance(context: InstanceResolutionContext, instance: Sc
   if (!change || instance.childIds.length > 0 || resolved.has(instance.id)) return
   resolved.set(instance.id, true)
   const source = graph.getMainComponent(instance.id)!
-  const stored = readStoredOverrides(change)
+  const stored = readStoredOverrides(change, context.propertyDefaults)
   // An override of the instance itself repeats its change, except for values that this omits.
   for (const override of overridesFor(graph, stored, source)?.overrides ?? []) {
     const omitted = symbolOverrideProps(omitKeys(override, keysOf(change)), instance)
@@ -90,7 +90,7 @@ function fillInstance(
 
   function copyNode(node: SceneNode, parent: SceneNode, childDepth: number): void {
     const own = overridesFor(graph, stored, node)
-    const { changes, swapGuid } = assignedProperties(graph, node, component!, stored?.assignments)
+    const { changes, swapGuid } = assignedProperties(node, stored?.assignments)
     const swappedTo = swapTarget(context, node, own?.swapGuid ?? swapGuid)
     if (swappedTo) Object.assign(changes, swapUpdates(graph, node, swappedTo))
     const { fields, overridden } = copyFields(context, node, parent, changes, own)

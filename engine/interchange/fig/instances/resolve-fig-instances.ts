@@ -5,9 +5,10 @@ import { closestNode, subtreeNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import { keysOf, pickKeys } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
-import type { GuidText } from '../../kiwi/guid'
+import { type GuidText, guidToString } from '../../kiwi/guid'
 import type { Blobs } from '../../kiwi/node-change'
 import { buildAssetKeyMap, type ChangeMap } from '../import/change-maps'
+import { propValueToText } from '../import/component-fields'
 import { variableValuePatch } from '../values/variable-fields'
 import type { InstanceResolutionContext } from './context'
 import { resolveComponent, resolveInstance, storedInstanceOf } from './fill-instance'
@@ -31,6 +32,7 @@ export function resolveFigInstances(
     guidToNodeId,
     blobs,
     assetKeyMap: buildAssetKeyMap(changeMap),
+    propertyDefaults: readPropertyDefaults(changeMap),
     nodeLimit: nodeLimitFor(graph, changeMap.size),
     resolved: new Map(),
     editedCopies: new Map(),
@@ -47,6 +49,15 @@ export function resolveFigInstances(
     if (owner) context.editedCopies.get(owner)?.push(node)
   }
   for (const [instance, copies] of context.editedCopies) recordCopyEdits(graph, instance, copies)
+}
+
+function readPropertyDefaults(changeMap: ChangeMap): Map<GuidText, string> {
+  const defaults = new Map<GuidText, string>()
+  for (const { componentPropDefs = [] } of changeMap.values()) {
+    for (const { id, initialValue } of componentPropDefs)
+      if (id && initialValue) defaults.set(guidToString(id), propValueToText(initialValue))
+  }
+  return defaults
 }
 
 /**

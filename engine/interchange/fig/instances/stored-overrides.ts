@@ -19,7 +19,10 @@ export interface StoredOverrides {
   below?: Map<GuidText, StoredOverrides>
 }
 
-export function readStoredOverrides(change: NodeChange): StoredOverrides {
+export function readStoredOverrides(
+  change: NodeChange,
+  propertyDefaults: ReadonlyMap<GuidText, string>,
+): StoredOverrides {
   const root: StoredOverrides = { assignments: importPropAssignments(change) }
   function entryAt({ guidPath }: NodeChange): StoredOverrides {
     let entry = root
@@ -35,7 +38,10 @@ export function readStoredOverrides(change: NodeChange): StoredOverrides {
     const entry = entryAt(override)
     entry.overrides ??= []
     entry.overrides.push(override)
-    entry.assignments = { ...entry.assignments, ...importPropAssignments(override) }
+    entry.assignments = {
+      ...entry.assignments,
+      ...importPropAssignments(override, propertyDefaults),
+    }
     entry.swapGuid = guidValueToString(override.overriddenSymbolID) ?? entry.swapGuid
   }
   for (const derived of change.derivedSymbolData ?? []) entryAt(derived).derived = derived
