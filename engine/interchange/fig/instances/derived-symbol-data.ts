@@ -31,7 +31,7 @@ export function derivedSymbolUpdates(
   }
   const derivedLayout = definedEntries(pickKeys(placement, ['x', 'y', 'width', 'height']))
   return definedEntries({
-    ...textMetricProps(entry),
+    ...textMetricProps(entry, node),
     strokes:
       weight === undefined ? undefined : node.strokes.map((stroke) => ({ ...stroke, weight })),
     figmaDerivedTextGlyphs: nonEmpty(importDerivedGlyphs(entry.derivedTextData, blobs)),

@@ -63,6 +63,12 @@ describe.each(SOURCES)('%s', (_, read) => {
     ['a fill', { fillPaints: solid(1, 0, 0) }, { fills: [{ color: { r: 1, g: 0, b: 0, a: 1 } }] }],
     ['a text', { textData: { characters: 'Mine' } }, { text: 'Mine' }],
     ['visibility', { visible: false }, { visible: false }],
+    [
+      'a relative line height',
+      { lineHeight: { value: 150, units: 'PERCENT' } },
+      { lineHeight: 60 },
+    ],
+    ['relative spacing', { letterSpacing: { value: 10, units: 'PERCENT' } }, { letterSpacing: 4 }],
   ])('%s of a layer is overridden', async (_name, override, expected) => {
     const direct = [instance(40, 10, [{ guidPath: guidPath(11), ...override }])]
     const nested = [instance(40, 20, [{ guidPath: guidPath(21, 11), ...override }])]

@@ -125,7 +125,7 @@ function layoutProps(override: NodeChange): NodeChanges {
   }
 }
 
-function textProps(override: NodeChange): NodeChanges {
+function textProps(override: NodeChange, node: NodeFields): NodeChanges {
   const { fontName } = override
   return {
     text: override.textData?.characters,
@@ -133,7 +133,7 @@ function textProps(override: NodeChange): NodeChanges {
     styleRuns: ifPresent(override.textData, () => importStyleRuns(override)),
     fontFamily: fontName?.family || undefined,
     ...(fontName?.style && importFontStyle(fontName.style)),
-    ...textMetricProps(override),
+    ...textMetricProps(override, node),
     textAlignHorizontal: ifPresent(override.textAlignHorizontal, importTextAlignHorizontal),
     textAlignVertical: ifPresent(override.textAlignVertical, importTextAlignVertical),
     textCase: ifPresent(override.textCase, importTextCase),
@@ -144,10 +144,15 @@ function textProps(override: NodeChange): NodeChanges {
   }
 }
 
-export function textMetricProps({ fontSize, lineHeight, letterSpacing }: NodeChange): NodeChanges {
+/** A relative line height or letter spacing refers to the font size that the text has then. */
+export function textMetricProps(
+  { fontSize, lineHeight, letterSpacing }: NodeChange,
+  node: NodeFields,
+): NodeChanges {
+  const size = fontSize ?? node.fontSize
   return {
     fontSize,
-    lineHeight: lineHeight && lineHeightToPixels(lineHeight, fontSize),
-    letterSpacing: letterSpacing && letterSpacingToPixels(letterSpacing, fontSize),
+    lineHeight: lineHeight && lineHeightToPixels(lineHeight, size),
+    letterSpacing: letterSpacing && letterSpacingToPixels(letterSpacing, size),
   }
 }
