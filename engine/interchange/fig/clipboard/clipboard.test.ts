@@ -2,9 +2,9 @@ import { inflateSync } from 'fflate'
 import { compileSchema, decodeBinarySchema } from 'kiwi-schema'
 import { beforeAll, describe, expect, test } from 'vitest'
 import { absoluteTransform } from '../../../document/geometry/node-transform'
-import { recordRemoval } from '../../../document/graph/own-edits'
+import { recordOwnEdits, recordRemoval } from '../../../document/graph/own-edits'
 import { SceneGraph } from '../../../document/graph/scene-graph'
-import { subtreeNodes } from '../../../document/graph/traversal'
+import { descendantsOf, subtreeNodes } from '../../../document/graph/traversal'
 import { overrideKeyOf } from '../../../document/records/component-fields'
 import { type NodeStroke, solidFill } from '../../../document/records/paint'
 import { keysOf, pickKeys, valuesEqual } from '../../../document/records/plain-data'
@@ -353,6 +353,24 @@ describe('instances', () => {
       { text: 'label', visible: true },
       { text: 'hint', visible: false },
     ])
+  })
+
+  test('a swapped icon keeps its color in a copy, whatever the component stores', async () => {
+    const { graph, page, add } = graphFixture()
+    const [icon, other, button] = [add('COMPONENT'), add('COMPONENT'), add('COMPONENT')]
+    for (const component of [icon, other]) add('STAR', { name: 'shape' }, component)
+    const colored = graph.createInstance(icon.id, button.id)!
+    graph.updateNode(colored.childIds[0]!, { fills: redFills() })
+    recordOwnEdits(graph, colored)
+    const outer = graph.createInstance(button.id, page.id)!
+    const swapped = graph.getNode(outer.childIds[0]!)!
+    graph.swapInstanceComponent(swapped.id, other.id)
+    for (const fills of [redFills(), []]) {
+      graph.updateNode(swapped.childIds[0]!, { fills })
+      const { target, pasted } = await copyAndPaste(graph, [outer])
+      const shapes = descendantsOf(target, pasted[0]!.id).filter(({ name }) => name === 'shape')
+      expect(shapes).toMatchObject([{ fills }])
+    }
   })
 
   test("an instance's content keeps the colors of its variable mode", async () => {

@@ -1,4 +1,5 @@
 import { mainComponentOf, ownerOf } from '../../../document/graph/instance-links'
+import { type OuterEdits, outerEditsOf } from '../../../document/graph/outer-edits'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { enclosingInstances } from '../../../document/graph/traversal'
 import { withVariableColors } from '../../../document/graph/variable-colors'
@@ -52,16 +53,23 @@ export function contentEdits(
 ): NodeChange[] {
   const { graph } = context
   const edits: NodeChange[] = []
+  const outerEdits = new Map<SceneNode | undefined, OuterEdits>()
   for (const { copy, original, guids } of copies) {
+    const owner = ownerOf(graph, copy)
+    if (owner && !outerEdits.has(owner)) outerEdits.set(owner, outerEditsOf(graph, owner))
     const component = mainComponentOf(graph, copy)
     const swappedTo = component === mainComponentOf(graph, original) ? undefined : component
     const inherited = swappedTo
       ? { ...original, ...swapUpdates(graph, original, swappedTo) }
       : original
+    // A reader may or may not apply what the properties and outer components change in the original.
+    const changes = [
+      assignedChanges(graph, copy, original),
+      outerEdits.get(owner)?.get(original.id) ?? {},
+    ]
     const props = differingProps(context, copy, inherited)
-    const assigned = assignedChanges(graph, copy, original)
-    if (!isEmpty(assigned))
-      Object.assign(props, differingProps(context, copy, { ...inherited, ...assigned }))
+    for (const changed of changes.filter((it) => !isEmpty(it)))
+      Object.assign(props, differingProps(context, copy, { ...inherited, ...changed }))
     if (swappedTo) props.overriddenSymbolID = assignExportGuid(context, swappedTo.id)
     if (!isEmpty(props)) edits.push({ guidPath: { guids }, ...props })
   }

@@ -50,18 +50,23 @@ function buildSymbolData(
   const symbolID = assignExportGuid(context, resolveMainComponent(context.graph, componentId))
   if (!symbolID) return undefined
   const { uniformScaleFactor } = instance.source.fig
-  const overrides = liveSymbolOverrides(context, instance)
+  const copiesByPath = new Map(copies.map(({ guids, copy }) => [guidPathToString(guids), copy]))
+  const stored = liveSymbolOverrides(context, instance)
+  // A path may name a layer of a component that the instance had before, which isn't written.
+  const overrides = stored.filter(
+    (override) => copiesByPath.has(pathOf(override)) || isForInstance(context, instance, override),
+  )
   // A paste doesn't find shared styles, so it needs the values that they gave.
   const styledPaths = new Set(overrides.filter(hasSharedStyle).map(pathOf))
   const changedCopies = copies.filter(
     ({ copy, guids }) =>
       !instance.source.format ||
+      overrides.length < stored.length ||
       isEditedSinceImport(context.graph, copy) ||
       styledPaths.has(guidPathToString(guids)),
   )
   mergeSymbolOverrides(overrides, contentEdits(context, instance, changedCopies))
   mergeSymbolOverrides(overrides, textOverridesToSymbolOverrides(context, instance))
-  const copiesByPath = new Map(copies.map(({ guids, copy }) => [guidPathToString(guids), copy]))
   for (const override of overrides) {
     const copy = copiesByPath.get(pathOf(override))
     if (copy) showVariableColors(context.graph, copy, override)
@@ -76,12 +81,20 @@ function buildSymbolData(
 /** An override of the instance itself must not bring back a value that an edit removed. */
 function liveSymbolOverrides(context: FigExportContext, instance: SceneNode): NodeChange[] {
   const { fig, editedFields } = instance.source
-  const component = mainComponentOf(context.graph, instance)
-  const componentKeys = [component?.overrideKey, component?.source.id]
   const stale = [...invalidatedRawFields(editedFields)] as (keyof NodeChange)[]
   return encodeRawList<NodeChange>(fig.symbolOverrides, context).map((override) =>
-    componentKeys.includes(pathOf(override)) ? omitKeys(override, stale) : override,
+    isForInstance(context, instance, override) ? omitKeys(override, stale) : override,
   )
+}
+
+/** Whether the path ends at the instance's own component. */
+function isForInstance(
+  { graph }: FigExportContext,
+  instance: SceneNode,
+  override: NodeChange,
+): boolean {
+  const component = mainComponentOf(graph, instance)
+  return [component?.overrideKey, component?.source.id].includes(pathOf(override))
 }
 
 function hasSharedStyle(override: NodeChange): boolean {

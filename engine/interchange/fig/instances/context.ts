@@ -5,6 +5,10 @@ import type { GuidText } from '../../kiwi/guid'
 import type { Blobs } from '../../kiwi/node-change'
 import type { ChangeMap } from '../import/change-maps'
 import type { AssetKeyMap } from '../values/asset-keys'
+import type { StoredOverrides } from './stored-overrides'
+
+/** Imported layers by a key; null where the key is ambiguous. */
+export type LayerIndex = ReadonlyMap<string, SceneNode | null>
 
 /** The state of one `resolveFigInstances` run. */
 export interface InstanceResolutionContext {
@@ -15,10 +19,17 @@ export interface InstanceResolutionContext {
   assetKeyMap: AssetKeyMap
   /** The default values of the components' properties, by property id. */
   propertyDefaults: ReadonlyMap<GuidText, string>
+  /** The GUIDs of the changes that have an override key, by that key. */
+  overrideKeys: ReadonlyMap<GuidText, GuidText>
   /** The run fails when the graph grows beyond this many nodes. */
   nodeLimit: number
   /** The components and imported instances that were reached; false while one is in progress. */
   resolved: Map<NodeId, boolean>
+  /** The caches of `locateOverrides`, by component. */
+  ownLayers: Map<SceneNode, LayerIndex>
+  holders: Map<SceneNode, LayerIndex>
+  /** The cache of `replacedOverrides`. */
+  overridesInside: Map<SceneNode, StoredOverrides>
   /** The copies that may differ from their originals, by the instance whose `overrides` say so. */
   editedCopies: Map<SceneNode, SceneNode[]>
 }

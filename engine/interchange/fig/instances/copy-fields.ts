@@ -29,7 +29,7 @@ export function copyFields(
 ): { fields: NodeFields; overridden: NodeChanges } {
   const overridden: NodeChanges = {}
   const fields = instanceCopyFields(node, 'fig-import')
-  const { overrides = [], assignments = {}, derived } = stored ?? {}
+  const { inherited = [], overrides = [], assignments = {}, derived } = stored ?? {}
   // The file stores every box that differs from the component's.
   const isInFlow = parent.layoutMode !== 'NONE' && takesSpace(node)
   if (!derived?.size && !derived?.transform && !isInFlow) {
@@ -37,11 +37,11 @@ export function copyFields(
   }
   if (!isEmpty(changes)) Object.assign(fields, overrideChanges(fields, changes))
   Object.assign(fields.componentPropertyAssignments, assignments)
-  for (const override of overrides) {
+  for (const override of [...inherited, ...overrides]) {
     const styled = { ...override }
     applySharedStyles(changeMap, styled, assetKeyMap)
     const props = symbolOverrideProps(styled, fields)
-    Object.assign(overridden, props)
+    if (!inherited.includes(override)) Object.assign(overridden, props)
     Object.assign(fields, overrideChanges(fields, props))
   }
 

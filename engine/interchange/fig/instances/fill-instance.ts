@@ -3,13 +3,15 @@ import { ancestorsOf, descendantsOf } from '../../../document/graph/traversal'
 import { overrideKeyOf } from '../../../document/records/component-fields'
 import { isEmpty, keysOf, omitKeys } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
-import type { NodeChange } from '../../kiwi/node-change'
 import { checkNestingDepth } from '../../nesting-limit'
 import { assignedProperties } from './component-properties'
 import type { InstanceResolutionContext } from './context'
 import { copyFields, overrideChanges } from './copy-fields'
+import { importedOriginalOf, locateOverrides } from './locate-overrides'
 import { assertWithinNodeLimit } from './node-limit'
-import { overridesFor, readStoredOverrides, type StoredOverrides } from './stored-overrides'
+import { replacedOverrides } from './replaced-overrides'
+import { readInstanceOverrides, storedInstanceOf } from './stored-instance'
+import { mergeOverrides, type StoredOverrides, withSelfOverrides } from './stored-overrides'
 import { swapTarget, swapUpdates } from './swap-instance'
 import { symbolOverrideProps } from './symbol-override-props'
 
@@ -37,33 +39,31 @@ export function resolveComponent(
   return true
 }
 
-/** The change that an instance was imported from, if its component exists. */
-export function storedInstanceOf(
-  { graph, changeMap, guidToNodeId }: InstanceResolutionContext,
-  { id, type, source }: SceneNode,
-): NodeChange | undefined {
-  // A node that was pasted may have the GUID of another node of the file.
-  const isImported = type === 'INSTANCE' && guidToNodeId.get(source.id ?? '') === id
-  return isImported && graph.getMainComponent(id) ? changeMap.get(source.id ?? '') : undefined
-}
-
 /** Fills an empty imported instance. Other nodes are ignored. */
 export function resolveInstance(context: InstanceResolutionContext, instance: SceneNode): void {
   const { graph, resolved } = context
   const change = storedInstanceOf(context, instance)
   if (!change || instance.childIds.length > 0 || resolved.has(instance.id)) return
   resolved.set(instance.id, true)
-  const source = graph.getMainComponent(instance.id)!
-  const stored = readStoredOverrides(change, context.propertyDefaults)
+  const component = graph.getMainComponent(instance.id)!
+  const stored = readInstanceOverrides(context, instance, change)
+  const swappedTo = swapTarget(context, instance, stored.swapGuid)
+  if (swappedTo) graph.updateNode(instance.id, { componentId: swappedTo.id })
   // An override of the instance itself repeats its change, except for values that this omits.
-  for (const override of overridesFor(graph, stored, source)?.overrides ?? []) {
+  for (const override of stored.overrides ?? []) {
     const omitted = symbolOverrideProps(omitKeys(override, keysOf(change)), instance)
     const overrides = { ...instance.overrides }
     for (const field of keysOf(symbolOverrideProps(override, instance))) overrides[field] = true
-    graph.updateNode(instance.id, { ...overrideChanges(instance, omitted), overrides })
+    graph.updateNode(instance.id, {
+      ...overrideChanges(instance, omitted),
+      ...(override.componentPropAssignments && {
+        componentPropertyAssignments: { ...stored.assignments },
+      }),
+      overrides,
+    })
   }
   fillInstance(context, instance, {
-    source,
+    source: swappedTo ?? component,
     stored,
     owner: instance,
     depth: ancestorsOf(graph, instance.id).length,
@@ -82,6 +82,7 @@ function fillInstance(
   if (!component || !resolveComponent(context, component)) return
   const editedCopies = context.editedCopies.get(owner) ?? []
   context.editedCopies.set(owner, editedCopies)
+  const storedByLayer = locateOverrides(context, component, stored)
 
   function copyChildren(from: SceneNode, to: SceneNode, childDepth: number): void {
     checkNestingDepth(childDepth)
@@ -89,10 +90,15 @@ function fillInstance(
   }
 
   function copyNode(node: SceneNode, parent: SceneNode, childDepth: number): void {
-    const own = overridesFor(graph, stored, node)
+    const layer = storedByLayer.size > 0 ? importedOriginalOf(graph, node) : undefined
+    let own = layer && storedByLayer.get(layer)
+    if (own && node.type === 'INSTANCE') own = withSelfOverrides(own, mainComponentOf(graph, node))
     const { changes, swapGuid } = assignedProperties(node, stored?.assignments)
     const swappedTo = swapTarget(context, node, own?.swapGuid ?? swapGuid)
-    if (swappedTo) Object.assign(changes, swapUpdates(graph, node, swappedTo))
+    if (swappedTo) {
+      Object.assign(changes, swapUpdates(graph, node, swappedTo))
+      own = withSelfOverrides(mergeOverrides(replacedOverrides(context, node), own), swappedTo)
+    }
     const { fields, overridden } = copyFields(context, node, parent, changes, own)
     const copy = graph.createNode(fields.type, parent.id, fields)
     assertWithinNodeLimit(graph.nodes.size, nodeLimit)

@@ -443,6 +443,21 @@ test('an edit of a component after the import keeps what the file stores', () =>
   ])
 })
 
+test('a swapped icon follows the color that its button gives the icon', () => {
+  const graph = importFigDocument(
+    documentChanges([
+      ...[10, 15].map((id) => symbol(id, change(id + 1, 'STAR', { name: 'shape' }))),
+      symbol(20, instance(21, 10, [{ guidPath: guidPath(11), fillPaints: solid(0, 0, 1) }])),
+      instance(40, 20, [{ guidPath: guidPath(21), overriddenSymbolID: guid(15) }]),
+    ]),
+  )
+  const { id } = findNode(graph, 'n20', 'n21', 'shape')
+  expect(findNode(graph, 'n40', 'n21', 'shape').fills).toMatchObject([{ color: { b: 1 } }])
+  graph.updateNode(id, { fills: redFills() })
+  graph.syncInstances(findNode(graph, 'n20').id)
+  expect(findNode(graph, 'n40', 'n21', 'shape').fills).toEqual(redFills())
+})
+
 describe('a page that is populated later', () => {
   function importFirstPage(...pages: ChangeTree[][]) {
     const graph = importFigDocument(documentChanges(...pages), [], undefined, {

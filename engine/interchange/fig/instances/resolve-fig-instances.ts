@@ -11,8 +11,9 @@ import { buildAssetKeyMap, type ChangeMap } from '../import/change-maps'
 import { propValueToText } from '../import/component-fields'
 import { variableValuePatch } from '../values/variable-fields'
 import type { InstanceResolutionContext } from './context'
-import { resolveComponent, resolveInstance, storedInstanceOf } from './fill-instance'
+import { resolveComponent, resolveInstance } from './fill-instance'
 import { checkExpansion, nodeLimitFor } from './node-limit'
+import { storedInstanceOf } from './stored-instance'
 
 /**
  * Fills imported instances, in the whole graph or under the given roots, with copies of their
@@ -33,8 +34,12 @@ export function resolveFigInstances(
     blobs,
     assetKeyMap: buildAssetKeyMap(changeMap),
     propertyDefaults: readPropertyDefaults(changeMap),
+    overrideKeys: readOverrideKeys(changeMap),
     nodeLimit: nodeLimitFor(graph, changeMap.size),
     resolved: new Map(),
+    ownLayers: new Map(),
+    holders: new Map(),
+    overridesInside: new Map(),
     editedCopies: new Map(),
   }
   checkExpansion(context, rootIds)
@@ -58,6 +63,13 @@ function readPropertyDefaults(changeMap: ChangeMap): Map<GuidText, string> {
       if (id && initialValue) defaults.set(guidToString(id), propValueToText(initialValue))
   }
   return defaults
+}
+
+function readOverrideKeys(changeMap: ChangeMap): Map<GuidText, GuidText> {
+  const keys = new Map<GuidText, GuidText>()
+  for (const [guid, { overrideKey }] of changeMap)
+    if (overrideKey) keys.set(guidToString(overrideKey), guid)
+  return keys
 }
 
 /**

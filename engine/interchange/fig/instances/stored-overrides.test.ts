@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import { SceneGraph } from '../../../document/graph/scene-graph'
+import { descendantsOf } from '../../../document/graph/traversal'
 import { loadTestFonts } from '../../../fonts/testing/test-fonts'
 import { initFigCodec } from '../../kiwi/fig-codec'
 import type { NodeChange } from '../../kiwi/node-change'
@@ -56,32 +57,99 @@ const label = (id: number) =>
     ],
   })
 
-describe.each(SOURCES)('%s', (_, read) => {
-  const components = [symbol(10, label(11)), symbol(20, instance(21, 10))]
+const OVERRIDE: NodeChange = {
+  fillPaints: solid(1, 0, 0),
+  textData: { characters: 'Mine' },
+  visible: false,
+  lineHeight: { value: 150, units: 'PERCENT' },
+  letterSpacing: { value: 10, units: 'PERCENT' },
+}
+const OVERRIDDEN = {
+  fills: [{ color: { r: 1, g: 0, b: 0, a: 1 } }],
+  text: 'Mine',
+  visible: false,
+  lineHeight: 60,
+  letterSpacing: 4,
+}
+const at = (...ids: number[]) => ({ guidPath: guidPath(...ids), ...OVERRIDE })
+const swapTo = (id: number, ...path: number[]) => ({
+  guidPath: guidPath(...path),
+  overriddenSymbolID: guid(id),
+})
+const assign = (id: number, value?: ComponentPropValue) => ({
+  componentPropAssignments: [{ defID: guid(id), value }],
+})
+const swapRef = {
+  componentPropRefs: [{ defID: guid(3), componentPropNodeField: 'OVERRIDDEN_SYMBOL_ID' }],
+}
 
-  test.each<[string, NodeChange, object]>([
-    ['a fill', { fillPaints: solid(1, 0, 0) }, { fills: [{ color: { r: 1, g: 0, b: 0, a: 1 } }] }],
-    ['a text', { textData: { characters: 'Mine' } }, { text: 'Mine' }],
-    ['visibility', { visible: false }, { visible: false }],
+describe.each(SOURCES)('%s', (_, read) => {
+  const components = [
+    symbol(10, label(11)),
+    symbol(15, change(16, 'STAR'), change(17, 'FRAME', { children: [label(18)] })),
+    symbol(20, instance(21, 10, [], swapRef)),
+  ]
+
+  test.each<[string, ChangeTree[]]>([
+    ['in an instance', [instance(40, 10, [at(11)])]],
+    ['in a nested instance', [instance(40, 20, [at(21, 11)])]],
+    ['by a path that lists the component and a frame', [instance(40, 15, [at(15, 17, 18)])]],
+    ['by a path that leaves out the nested instance', [instance(40, 20, [at(11)])]],
+    ['before the instance got another component', [instance(40, 15, [at(11)])]],
+    ['after a swap', [instance(40, 20, [swapTo(15, 21), at(21, 18)])]],
     [
-      'a relative line height',
-      { lineHeight: { value: 150, units: 'PERCENT' } },
-      { lineHeight: 60 },
+      'by a component, before a swap',
+      [symbol(30, instance(31, 10, [at(11)])), instance(40, 30, [swapTo(15, 31)])],
     ],
-    ['relative spacing', { letterSpacing: { value: 10, units: 'PERCENT' } }, { letterSpacing: 4 }],
-  ])('%s of a layer is overridden', async (_name, override, expected) => {
-    const direct = [instance(40, 10, [{ guidPath: guidPath(11), ...override }])]
-    const nested = [instance(40, 20, [{ guidPath: guidPath(21, 11), ...override }])]
-    expect(findNode(await read(documentChanges(components, direct)), 'n40', 'label')).toMatchObject(
-      expected,
-    )
-    const graph = await read(documentChanges(components, nested))
-    expect(findNode(graph, 'n40', 'n21', 'label')).toMatchObject(expected)
+    [
+      'by an outer component, before a property swaps the instance',
+      [
+        symbol(30, instance(31, 20, [at(21, 11)])),
+        instance(40, 30, [{ guidPath: guidPath(31), ...assign(3, { guidValue: guid(15) }) }]),
+      ],
+    ],
+  ])('a layer is overridden %s', async (_name, nodes) => {
+    const graph = await read(documentChanges(components, nodes))
+    const layers = descendantsOf(graph, findNode(graph, 'n40').id)
+    expect(layers.filter(({ name }) => name === 'label')).toMatchObject([OVERRIDDEN])
   })
+
+  test('an override reaches no layer where several may be meant', async () => {
+    const graph = await read(
+      documentChanges(components, [
+        symbol(30, instance(31, 10), instance(32, 10)),
+        symbol(35, label(36), label(37)),
+        change(40, 'FRAME', { children: [instance(41, 30, [at(11)]), instance(42, 35, [at(11)])] }),
+      ]),
+    )
+    const layers = descendantsOf(graph, findNode(graph, 'n40').id)
+    expect(layers.filter(({ text }) => text).map(({ text }) => text)).toEqual(
+      Array(4).fill('Label'),
+    )
+  })
+
+  test('a path that ends at the component is for the instance itself', async () => {
+    const own = { ...assign(1, { textValue: { characters: 'Mine' } }), opacity: 0.5 }
+    const graph = await read(
+      documentChanges(components, [
+        change(40, 'FRAME', {
+          children: [
+            instance(41, 10, [{ guidPath: guidPath(10), ...own }]),
+            instance(42, 20, [{ guidPath: guidPath(21, 10), ...own }]),
+            instance(43, 10, [swapTo(15, 10)]),
+          ],
+        }),
+      ]),
+    )
+    const [top, nested] = [findNode(graph, 'n41'), findNode(graph, 'n42', 'n21')]
+    for (const node of [top, nested]) {
+      expect(node.opacity).toBe(0.5)
+      expect(graph.getChildren(node.id)).toMatchObject([{ text: 'Mine' }])
+    }
+    expect(graph.getChildren(findNode(graph, 'n43').id)).toMatchObject([{ type: 'STAR' }, {}])
+  })
+
   test('properties change the layers that refer to them, and only by a stored value', async () => {
-    const assign = (id: number, value?: ComponentPropValue) => ({
-      componentPropAssignments: [{ defID: guid(id), value }],
-    })
     const graph = await read(
       documentChanges([
         change(10, 'SYMBOL', {

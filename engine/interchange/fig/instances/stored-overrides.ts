@@ -1,5 +1,3 @@
-import { originalIdOf, ownerOf } from '../../../document/graph/instance-links'
-import type { SceneGraph } from '../../../document/graph/scene-graph'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { type GuidText, guidToString, guidValueToString } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
@@ -9,6 +7,8 @@ import { importPropAssignments } from '../import/component-fields'
 export interface StoredOverrides {
   /** In file order: a later override wins. */
   overrides?: NodeChange[]
+  /** Overrides that a component around the instance stores for the content before a swap. */
+  inherited?: NodeChange[]
   /** Values of the instance's properties, by property id. */
   assignments?: Readonly<Record<GuidText, string>>
   /** The component that replaces the instance's own. */
@@ -48,23 +48,34 @@ export function readStoredOverrides(
   return root
 }
 
-/** The overrides for the copy of a component's node. */
-export function overridesFor(
-  graph: SceneGraph,
-  stored: StoredOverrides | undefined,
-  original: SceneNode,
-): StoredOverrides | undefined {
-  if (!stored?.below) return undefined
-  const imported = importedOriginalOf(graph, original)
-  return (
-    stored.below.get(imported?.overrideKey ?? '') ?? stored.below.get(imported?.source.id ?? '')
-  )
+/** Both together; those of `outer` win. */
+export function mergeOverrides(
+  inner: StoredOverrides | undefined,
+  outer: StoredOverrides | undefined,
+): StoredOverrides {
+  if (!inner || !outer) return inner ?? outer ?? {}
+  const below = new Map(inner.below)
+  for (const [key, entry] of outer.below ?? [])
+    below.set(key, mergeOverrides(below.get(key), entry))
+  return {
+    overrides: [...(inner.overrides ?? []), ...(outer.overrides ?? [])],
+    inherited: [...(inner.inherited ?? []), ...(outer.inherited ?? [])],
+    assignments: { ...inner.assignments, ...outer.assignments },
+    swapGuid: outer.swapGuid ?? inner.swapGuid,
+    derived: outer.derived ?? inner.derived,
+    below,
+  }
 }
 
-/** The imported node that a node stands for: itself, or the one that it was copied from. */
-function importedOriginalOf(graph: SceneGraph, node: SceneNode): SceneNode | undefined {
-  if (node.source.id) return node
-  const owner = ownerOf(graph, node)
-  const original = owner && graph.getNode(originalIdOf(graph, owner, node) ?? '')
-  return original && importedOriginalOf(graph, original)
+/** Adds what a path that ends at the instance's own component stores for the instance. */
+export function withSelfOverrides(
+  stored: StoredOverrides,
+  component: SceneNode | undefined,
+): StoredOverrides {
+  const keys = [component?.overrideKey, component?.source.id]
+  const key = keys.find((it) => it && stored.below?.has(it))
+  if (!key) return stored
+  const below = new Map(stored.below)
+  below.delete(key)
+  return mergeOverrides({ ...stored, below }, stored.below?.get(key))
 }

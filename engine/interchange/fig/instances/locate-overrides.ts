@@ -1,0 +1,102 @@
+import { originalIdOf, ownerOf } from '../../../document/graph/instance-links'
+import { descendantsOf } from '../../../document/graph/traversal'
+import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
+import type { GuidText } from '../../kiwi/guid'
+import type { InstanceResolutionContext, LayerIndex } from './context'
+import { mergeOverrides, type StoredOverrides } from './stored-overrides'
+
+/**
+ * What a file stores for the layers of a component, by imported layer. A path names each nested
+ * instance on the way and then the layer. Some also list frames, leave out an instance, or name a
+ * layer of another component, which the instance had before.
+ */
+export function locateOverrides(
+  context: InstanceResolutionContext,
+  component: SceneNode,
+  { below }: StoredOverrides = {},
+): ReadonlyMap<SceneNode, StoredOverrides> {
+  const located = new Map<SceneNode, StoredOverrides>()
+  if (!below?.size) return located
+  const layers = indexOf(context.ownLayers, component, () => indexOwnLayers(context, component))
+  const strays: [GuidText, StoredOverrides][] = []
+  function visit(entries: ReadonlyMap<GuidText, StoredOverrides>): void {
+    for (const [key, entry] of entries) {
+      const layer = layers.get(key)
+      if (!layer) {
+        strays.push([key, entry])
+        continue
+      }
+      located.set(layer, mergeOverrides(located.get(layer), entry))
+      if (layer.type !== 'INSTANCE' && entry.below) visit(entry.below)
+    }
+  }
+  visit(below)
+  for (const [key, entry] of strays) {
+    const holders = indexOf(context.holders, component, () => indexHolders(context, component))
+    const isInside = holders.has(key)
+    const layer = isInside ? holders.get(key) : layers.get(nameKeyOf(layerNamed(context, key)))
+    const found = isInside ? { below: new Map([[key, entry]]) } : entry
+    // An exact path wins.
+    if (layer) located.set(layer, mergeOverrides(found, located.get(layer)))
+  }
+  return located
+}
+
+function indexOf(
+  cache: Map<SceneNode, LayerIndex>,
+  component: SceneNode,
+  create: () => LayerIndex,
+): LayerIndex {
+  const index = cache.get(component) ?? create()
+  cache.set(component, index)
+  return index
+}
+
+/** The component's own layers by GUID and override key, and by type and name if that is unique. */
+function indexOwnLayers({ graph }: InstanceResolutionContext, component: SceneNode): LayerIndex {
+  const index = new Map<string, SceneNode | null>()
+  for (const layer of descendantsOf(graph, component.id)) {
+    if (!layer.source.id) continue
+    for (const key of keysOf(layer)) index.set(key, layer)
+    const name = nameKeyOf(layer)
+    index.set(name, index.has(name) ? null : layer)
+  }
+  return index
+}
+
+/** The nested instances by the key of each layer in them, null for one that several layers have. */
+function indexHolders({ graph }: InstanceResolutionContext, component: SceneNode): LayerIndex {
+  const index = new Map<string, SceneNode | null>()
+  for (const holder of descendantsOf(graph, component.id)) {
+    if (!holder.source.id || holder.type !== 'INSTANCE') continue
+    for (const copy of descendantsOf(graph, holder.id)) {
+      for (const key of keysOf(importedOriginalOf(graph, copy)))
+        index.set(key, index.has(key) ? null : holder)
+    }
+  }
+  return index
+}
+
+function layerNamed(
+  { graph, guidToNodeId, overrideKeys }: InstanceResolutionContext,
+  key: GuidText,
+): SceneNode | undefined {
+  return graph.getNode(guidToNodeId.get(overrideKeys.get(key) ?? key) ?? '')
+}
+
+function keysOf(layer: SceneNode | undefined): Set<GuidText> {
+  const keys = [layer?.source.id, layer?.overrideKey]
+  return new Set(keys.filter((key) => typeof key === 'string'))
+}
+
+function nameKeyOf(layer: SceneNode | undefined): string {
+  return layer ? `${layer.type} ${layer.name}` : ''
+}
+
+/** The imported node that a node stands for: itself, or the one that it was copied from. */
+export function importedOriginalOf(graph: NodeLookup, node: SceneNode): SceneNode | undefined {
+  if (node.source.id) return node
+  const owner = ownerOf(graph, node)
+  const original = owner && graph.getNode(originalIdOf(graph, owner, node) ?? '')
+  return original && importedOriginalOf(graph, original)
+}
