@@ -15,11 +15,12 @@ import { encodeRawList } from './raw-fields'
 import { showVariableColors } from './variables'
 
 const TEXT_OVERRIDE_SUFFIX = ':text'
-const STYLE_FIELDS = [
+const LINK_FIELDS = [
   'styleIdForFill',
   'styleIdForStrokeFill',
   'styleIdForText',
   'styleIdForEffect',
+  'variableConsumptionMap',
 ] as const
 
 export function serializeInstanceSymbolData(
@@ -56,14 +57,14 @@ function buildSymbolData(
   const overrides = stored.filter(
     (override) => copiesByPath.has(pathOf(override)) || isForInstance(context, instance, override),
   )
-  // A paste doesn't find shared styles, so it needs the values that they gave.
-  const styledPaths = new Set(overrides.filter(hasSharedStyle).map(pathOf))
+  // A paste doesn't find shared styles and variables, so it needs the values that they gave.
+  const linkedPaths = new Set(overrides.filter(hasLinkedValues).map(pathOf))
   const changedCopies = copies.filter(
     ({ copy, guids }) =>
       !instance.source.format ||
       overrides.length < stored.length ||
       isEditedSinceImport(context.graph, copy) ||
-      styledPaths.has(guidPathToString(guids)),
+      linkedPaths.has(guidPathToString(guids)),
   )
   mergeSymbolOverrides(overrides, contentEdits(context, instance, changedCopies))
   mergeSymbolOverrides(overrides, textOverridesToSymbolOverrides(context, instance))
@@ -97,8 +98,8 @@ function isForInstance(
   return [component?.overrideKey, component?.source.id].includes(pathOf(override))
 }
 
-function hasSharedStyle(override: NodeChange): boolean {
-  return STYLE_FIELDS.some((field) => override[field])
+function hasLinkedValues(override: NodeChange): boolean {
+  return LINK_FIELDS.some((field) => override[field])
 }
 
 export function textOverridesToSymbolOverrides(

@@ -16,17 +16,19 @@ import { applySharedStyles } from '../import/shared-styles'
 import { fitLinearGradient } from '../values/gradient-transform'
 import type { InstanceResolutionContext } from './context'
 import { derivedSymbolUpdates } from './derived-symbol-data'
+import { radiiFromVariables } from './radius-variables'
 import type { StoredOverrides } from './stored-overrides'
 import { symbolOverrideProps } from './symbol-override-props'
 
 /** The fields of a node's copy below `parent`. What the file stores wins over `changes`. */
 export function copyFields(
-  { graph, blobs, changeMap, assetKeyMap }: InstanceResolutionContext,
+  context: InstanceResolutionContext,
   node: SceneNode,
   parent: SceneNode,
   changes: NodeChanges,
   stored: StoredOverrides | undefined,
 ): { fields: NodeFields; overridden: NodeChanges } {
+  const { graph, blobs, changeMap, assetKeyMap } = context
   const overridden: NodeChanges = {}
   const fields = instanceCopyFields(node, 'fig-import')
   const { inherited = [], overrides = [], assignments = {}, derived } = stored ?? {}
@@ -40,7 +42,10 @@ export function copyFields(
   for (const override of [...inherited, ...overrides]) {
     const styled = { ...override }
     applySharedStyles(changeMap, styled, assetKeyMap)
-    const props = symbolOverrideProps(styled, fields)
+    const props = {
+      ...radiiFromVariables(context, override),
+      ...symbolOverrideProps(styled, fields),
+    }
     if (!inherited.includes(override)) Object.assign(overridden, props)
     Object.assign(fields, overrideChanges(fields, props))
   }

@@ -4,7 +4,7 @@ import { descendantsOf } from '../../../document/graph/traversal'
 import { loadTestFonts } from '../../../fonts/testing/test-fonts'
 import { initFigCodec } from '../../kiwi/fig-codec'
 import type { NodeChange } from '../../kiwi/node-change'
-import type { ComponentPropValue } from '../../kiwi/values'
+import type { ComponentPropValue, VariableData } from '../../kiwi/values'
 import { readFigmaClipboardHtml } from '../clipboard/clipboard-html'
 import { nodeChangesToScene } from '../clipboard/paste-changes'
 import { writeFigmaClipboardHtml } from '../clipboard/write-clipboard'
@@ -63,13 +63,35 @@ const OVERRIDE: NodeChange = {
   visible: false,
   lineHeight: { value: 150, units: 'PERCENT' },
   letterSpacing: { value: 10, units: 'PERCENT' },
+  // The variable refers to another one in a library. The file stores no number.
+  variableConsumptionMap: {
+    entries: [
+      {
+        variableField: 'RECTANGLE_TOP_LEFT_CORNER_RADIUS',
+        variableData: { dataType: 'ALIAS', value: { alias: { guid: guid(60) } } },
+      },
+    ],
+  },
 }
+const variable = (id: number, variableData: VariableData, fields?: ChangeTree) =>
+  change(id, 'VARIABLE', {
+    variableSetID: { guid: guid(62) },
+    variableDataValues: { entries: [{ modeID: guid(63), variableData }] },
+    ...fields,
+  })
+const libraryKey = { key: 'radius', version: '1:2' }
+const variables = [
+  change(62, 'VARIABLE_SET', { variableSetModes: [{ id: guid(63) }] }),
+  variable(60, { dataType: 'ALIAS', value: { alias: { assetRef: libraryKey } } }),
+  variable(61, { dataType: 'FLOAT', value: { floatValue: 12 } }, libraryKey),
+]
 const OVERRIDDEN = {
   fills: [{ color: { r: 1, g: 0, b: 0, a: 1 } }],
   text: 'Mine',
   visible: false,
   lineHeight: 60,
   letterSpacing: 4,
+  topLeftRadius: 12,
 }
 const at = (...ids: number[]) => ({ guidPath: guidPath(...ids), ...OVERRIDE })
 const swapTo = (id: number, ...path: number[]) => ({
@@ -85,6 +107,7 @@ const swapRef = {
 
 describe.each(SOURCES)('%s', (_, read) => {
   const components = [
+    ...variables,
     symbol(10, label(11)),
     symbol(15, change(16, 'STAR'), change(17, 'FRAME', { children: [label(18)] })),
     symbol(20, instance(21, 10, [], swapRef)),
