@@ -385,8 +385,11 @@ describe('instances', () => {
     graph.bindVariable(star.id, 'fills/0/color', variable.id)
     const instance = graph.createInstance(component.id, page.id)!
     graph.updateNode(instance.id, { variableModes: { [collection.id]: 'dark' } })
-    const { target, pasted } = await copyAndPaste(graph, [instance])
-    expect(target.getChildren(pasted[0]!.id)).toMatchObject([{ fills: [{ color: dark }] }])
+    for (const format of [null, 'fig'] as const) {
+      instance.source.format = format
+      const { target, pasted } = await copyAndPaste(graph, [instance])
+      expect(target.getChildren(pasted[0]!.id)).toMatchObject([{ fills: [{ color: dark }] }])
+    }
   })
 
   test('a pasted instance, whose component is gone, keeps its content when copied again', async () => {

@@ -1,5 +1,5 @@
 import { mainComponentOf } from '../../../document/graph/instance-links'
-import { definedEntries, omitKeys } from '../../../document/records/plain-data'
+import { definedEntries, omitKeys, valuesEqual } from '../../../document/records/plain-data'
 import { invalidatedRawFields } from '../../../document/records/raw-fields'
 import type { SceneNode } from '../../../document/records/scene-node'
 import { guidPathToString } from '../../kiwi/guid'
@@ -60,11 +60,12 @@ function buildSymbolData(
   // A paste doesn't find shared styles and variables, so it needs the values that they gave.
   const linkedPaths = new Set(overrides.filter(hasLinkedValues).map(pathOf))
   const changedCopies = copies.filter(
-    ({ copy, guids }) =>
+    ({ copy, original, guids }) =>
       !instance.source.format ||
       overrides.length < stored.length ||
       isEditedSinceImport(context.graph, copy) ||
-      linkedPaths.has(guidPathToString(guids)),
+      linkedPaths.has(guidPathToString(guids)) ||
+      hasOtherVariableColors(context, copy, original),
   )
   mergeSymbolOverrides(overrides, contentEdits(context, instance, changedCopies))
   mergeSymbolOverrides(overrides, textOverridesToSymbolOverrides(context, instance))
@@ -76,6 +77,21 @@ function buildSymbolData(
     symbolID,
     symbolOverrides: nonEmpty(overrides),
     uniformScaleFactor: uniformScaleFactor ?? undefined,
+  })
+}
+
+/** Whether the two take other colors from the same variables, because their modes differ. */
+function hasOtherVariableColors(
+  { graph }: FigExportContext,
+  copy: SceneNode,
+  original: SceneNode,
+): boolean {
+  return Object.entries(copy.boundVariables).some(([field, variableId]) => {
+    if (original.boundVariables[field] !== variableId) return false
+    const [shown, inherited] = [copy, original].map(({ id }) =>
+      graph.resolveColorVariableForNode(id, variableId),
+    )
+    return !valuesEqual(shown, inherited)
   })
 }
 
