@@ -160,6 +160,18 @@ test('a text is written with its glyphs, an automatic line height and only known
   expect(fontMetaData![0]!.fontDigest).toHaveLength(20)
 })
 
+test('texts keep their sizing modes, also in an auto layout frame', async () => {
+  const { graph, add } = graphFixture()
+  const modes = ['NONE', 'HEIGHT', 'WIDTH_AND_HEIGHT', 'TRUNCATE'] as const
+  const column = add('FRAME', { layoutMode: 'VERTICAL' })
+  for (const parent of [undefined, column])
+    for (const textAutoResize of modes) add('TEXT', { text: 'a b', textAutoResize }, parent)
+  const texts = textsIn(graph, graph.getPages()[0]!)
+  const { target } = await copyAndPaste(graph, [column, ...texts.slice(-4)])
+  const pasted = textsIn(target, target.getPages()[0]!)
+  expect(pasted.map(({ textAutoResize }) => textAutoResize)).toEqual([...modes, ...modes])
+})
+
 test.each([
   [
     { pattern: 'COLUMNS', count: 12, alignment: 'STRETCH' },

@@ -32,7 +32,7 @@ export function importTextFields(change: NodeChange, blobs: Blobs): NodeChanges 
     ...importFontStyle(change.fontName?.style),
     textAlignHorizontal: importTextAlignHorizontal(change.textAlignHorizontal),
     textAlignVertical: importTextAlignVertical(change.textAlignVertical),
-    textAutoResize: importTextAutoResize(change.textAutoResize),
+    textAutoResize: importTextAutoResize(copiedAutoResize(change) ?? change.textAutoResize),
     textCase: importTextCase(change.textCase),
     leadingTrim: importLeadingTrim(change.leadingTrim),
     ...importTextDecorationFields(change),
@@ -47,6 +47,11 @@ export function importTextFields(change: NodeChange, blobs: Blobs): NodeChanges 
     figmaDerivedLayout: layoutSize ? { width: layoutSize.x, height: layoutSize.y } : null,
     figmaDerivedTextGlyphs: importDerivedGlyphs(change.derivedTextData, blobs),
   }
+}
+
+/** Our clipboard data stores every text with a fixed size, and its own sizing mode beside it. */
+function copiedAutoResize(change: NodeChange): string | undefined {
+  return change.textAutoResize === 'NONE' ? getOwnPluginData(change, 'textAutoResize') : undefined
 }
 
 export function importTextAlignHorizontal(value: string | undefined) {
@@ -90,6 +95,7 @@ export function isAutoSizedFigText(change: NodeChange, parent: NodeChange | unde
   const { size, textData, derivedTextData } = change
   const layoutSize = derivedTextData?.layoutSize
   if (change.type !== 'TEXT' || change.textAutoResize !== 'NONE') return false
+  if (copiedAutoResize(change)) return false
   if (importStackMode(parent?.stackMode) === 'NONE' || !textData?.characters) return false
   if (!size || !layoutSize) return false
   return nearlyEqual(size.x, layoutSize.x) && nearlyEqual(size.y, layoutSize.y)

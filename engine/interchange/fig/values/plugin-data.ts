@@ -7,7 +7,13 @@ import {
 import type { NodeChange } from '../../kiwi/node-change'
 
 /** Node fields that the format has no place for travel as the engine's own plugin data. */
-type OwnKey = 'boundVariables' | 'exportSettings' | 'nodeType' | 'textDirection' | 'layoutDirection'
+type OwnKey =
+  | 'boundVariables'
+  | 'exportSettings'
+  | 'nodeType'
+  | 'textAutoResize'
+  | 'textDirection'
+  | 'layoutDirection'
 
 export function getOwnPluginData({ pluginData }: NodeChange, key: OwnKey): string | undefined {
   return pluginData?.find((entry) => entry.pluginID === ENGINE_PLUGIN_ID && entry.key === key)

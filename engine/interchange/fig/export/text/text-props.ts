@@ -19,6 +19,7 @@ import { toFontName } from './font-names'
 
 export function serializeTextProps(context: FigExportContext, node: SceneNode): NodeChange {
   setOwnPluginData(node, 'textDirection', node.textDirection)
+  setOwnPluginData(node, 'textAutoResize', node.textAutoResize)
   const { fontDigestMap } = context
   const isTruncated = node.textTruncation === 'ENDING' || node.textAutoResize === 'TRUNCATE'
   const change: NodeChange = {
