@@ -55,6 +55,8 @@ export interface NodeChange
   transform?: KiwiMatrix
   minSize?: { value?: KiwiVector }
   maxSize?: { value?: KiwiVector }
+  /** Set while the aspect ratio is locked. */
+  targetAspectRatio?: { value?: KiwiVector }
   horizontalConstraint?: string
   verticalConstraint?: string
   stackCounterAlignContent?: string

@@ -3,6 +3,7 @@ import { GLYPH_AFFECTING_KEYS } from '../../../document/graph/field-sets'
 import { takesSpace } from '../../../document/graph/flow-children'
 import { constrainedGeometry } from '../../../document/graph/inherited-fields'
 import { instanceCopyFields } from '../../../document/graph/instances'
+import { descendantsOf, enclosingInstances } from '../../../document/graph/traversal'
 import { withInvalidatedFields } from '../../../document/graph/update-node'
 import type { FillPaint } from '../../../document/records/paint'
 import {
@@ -11,11 +12,18 @@ import {
   omitKeys,
   valuesEqual,
 } from '../../../document/records/plain-data'
-import type { NodeChanges, NodeFields, SceneNode } from '../../../document/records/scene-node'
+import { readLiveRawField } from '../../../document/records/raw-fields'
+import type {
+  NodeChanges,
+  NodeFields,
+  NodeLookup,
+  SceneNode,
+} from '../../../document/records/scene-node'
 import { applySharedStyles } from '../import/shared-styles'
 import { fitLinearGradient } from '../values/gradient-transform'
 import type { InstanceResolutionContext } from './context'
 import { derivedSymbolUpdates } from './derived-symbol-data'
+import { importedOriginalOf } from './locate-overrides'
 import { radiiFromVariables } from './radius-variables'
 import type { StoredOverrides } from './stored-overrides'
 import { symbolOverrideProps } from './symbol-override-props'
@@ -27,16 +35,17 @@ export function copyFields(
   parent: SceneNode,
   changes: NodeChanges,
   stored: StoredOverrides | undefined,
-): { fields: NodeFields; overridden: NodeChanges } {
+): { fields: NodeFields; overridden: NodeChanges; isScaledWithContent: boolean } {
   const { graph, blobs, changeMap, assetKeyMap } = context
   const overridden: NodeChanges = {}
   const fields = instanceCopyFields(node, 'fig-import')
   const { inherited = [], overrides = [], assignments = {}, derived } = stored ?? {}
   // The file stores every box that differs from the component's.
   const isInFlow = parent.layoutMode !== 'NONE' && takesSpace(node)
-  if (!derived?.size && !derived?.transform && !isInFlow) {
-    Object.assign(fields, constrainedGeometry(graph, node, parent))
-  }
+  const isConstrained = !derived?.size && !derived?.transform && !isInFlow
+  const constrained = isConstrained ? constrainedGeometry(graph, node, parent) : {}
+  const scaled = isEmpty(constrained) ? undefined : scaledWithContent(graph, node, parent)
+  Object.assign(fields, constrained, scaled)
   if (!isEmpty(changes)) Object.assign(fields, overrideChanges(fields, changes))
   Object.assign(fields.componentPropertyAssignments, assignments)
   for (const override of [...inherited, ...overrides]) {
@@ -61,7 +70,31 @@ export function copyFields(
   if (!layout.figmaDerivedTextGlyphs && !hasSameGlyphs(fields, node)) {
     fields.figmaDerivedTextGlyphs = null
   }
-  return { fields, overridden }
+  return { fields, overridden, isScaledWithContent: scaled !== undefined }
+}
+
+/**
+ * In a resized instance with a locked aspect ratio, a frame scales if layers in it do, whatever its
+ * own constraints.
+ */
+function scaledWithContent(
+  graph: NodeLookup,
+  frame: SceneNode,
+  parent: SceneNode,
+): NodeChanges | undefined {
+  if (frame.childIds.length === 0 || !isAspectRatioLocked(graph, parent)) return undefined
+  const content = descendantsOf(graph, frame.id)
+  const scaled = { ...frame }
+  for (const field of ['horizontalConstraint', 'verticalConstraint'] as const)
+    if (content.some((layer) => layer[field] === 'SCALE')) scaled[field] = 'SCALE'
+  return constrainedGeometry(graph, scaled, parent)
+}
+
+function isAspectRatioLocked(graph: NodeLookup, parent: SceneNode): boolean {
+  return enclosingInstances(graph, parent.id).some((instance) => {
+    const original = instance.layoutMode === 'NONE' && importedOriginalOf(graph, instance)
+    return original && readLiveRawField(original, 'targetAspectRatio') !== undefined
+  })
 }
 
 function hasSameGlyphs(a: Partial<SceneNode>, b: Partial<SceneNode>): boolean {

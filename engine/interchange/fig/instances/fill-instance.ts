@@ -99,10 +99,17 @@ function fillInstance(
       Object.assign(changes, swapUpdates(graph, node, swappedTo))
       own = withSelfOverrides(mergeOverrides(replacedOverrides(context, node), own), swappedTo)
     }
-    const { fields, overridden } = copyFields(context, node, parent, changes, own)
+    const { fields, overridden, isScaledWithContent } = copyFields(
+      context,
+      node,
+      parent,
+      changes,
+      own,
+    )
     const copy = graph.createNode(fields.type, parent.id, fields)
     assertWithinNodeLimit(graph.nodes.size, nodeLimit)
-    if (own?.overrides || own?.derived || !isEmpty(changes)) editedCopies.push(copy)
+    if (own?.overrides || own?.derived || isScaledWithContent || !isEmpty(changes))
+      editedCopies.push(copy)
     keepOverridden(owner, copy, overridden)
     if (copy.type !== 'INSTANCE') copyChildren(node, copy, childDepth + 1)
     else if (!swappedTo) {

@@ -167,6 +167,33 @@ describe.each(['all', 'first-page'])('populating %s', (populate) => {
     ])
   })
 
+  test('a locked aspect ratio scales the frames around scaling layers, too', () => {
+    const scaled = { horizontalConstraint: 'SCALE', verticalConstraint: 'SCALE' }
+    const box = { size: { x: 40, y: 20 }, transform: at(10, 30) }
+    const resized = { size: { x: 200, y: 200 } }
+    const { graph, find } = resolve(
+      symbol(
+        50,
+        change(51, 'FRAME', { ...box, children: [change(52, 'STAR', { ...box, ...scaled })] }),
+        change(53, 'FRAME', { ...box, children: [change(54, 'STAR', box)] }),
+      ),
+      instance(40, 50, [], { ...resized, targetAspectRatio: { value: { x: 1, y: 1 } } }),
+      instance(41, 50, [], resized),
+    )
+    const isDoubled = { n51: true, n52: true, n53: false, n54: false }
+    // The second time as an edit of the component leaves them.
+    for (const edited of [false, true]) {
+      if (edited) graph.updateNode(find('n50', 'n51', 'n52').id, { opacity: 0.5 })
+      if (edited) graph.syncInstances(find('n50').id)
+      const widths = graph
+        .flattenTree(find('n40').id)
+        .map(({ node }) => [node.name, node.width > 40])
+      expect(Object.fromEntries(widths)).toEqual(isDoubled)
+      expect(find('n40', 'n51')).toMatchObject({ x: 20, y: 60, width: 80, height: 40 })
+      expect(find('n41', 'n51')).toMatchObject({ x: 10, y: 30, width: 40, height: 20 })
+    }
+  })
+
   test('resolution terminates for components that contain each other', () => {
     const hide = (id: number) => [{ guidPath: guidPath(id), opacity: 0.5 }]
     const { graph } = resolve(
