@@ -9,6 +9,7 @@ import type { FillPaint } from '../../../document/records/paint'
 import {
   definedEntries,
   isEmpty,
+  isRecord,
   omitKeys,
   valuesEqual,
 } from '../../../document/records/plain-data'
@@ -93,7 +94,8 @@ function scaledWithContent(
 function isAspectRatioLocked(graph: NodeLookup, parent: SceneNode): boolean {
   return enclosingInstances(graph, parent.id).some((instance) => {
     const original = instance.layoutMode === 'NONE' && importedOriginalOf(graph, instance)
-    return original && readLiveRawField(original, 'targetAspectRatio') !== undefined
+    const ratio = original && readLiveRawField(original, 'targetAspectRatio')
+    return isRecord(ratio) && isRecord(ratio.value) && Number(ratio.value.x) > 0
   })
 }
 
