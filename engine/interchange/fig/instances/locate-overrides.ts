@@ -34,10 +34,13 @@ export function locateOverrides(
   for (const [key, entry] of strays) {
     const holders = indexOf(context.holders, component, () => indexHolders(context, component))
     const isInside = holders.has(key)
-    const layer = isInside ? holders.get(key) : layers.get(nameKeyOf(layerNamed(context, key)))
+    const named = layerNamed(context, key)
+    const layer = isInside ? holders.get(key) : layers.get(nameKeyOf(named))
     const found = isInside ? { below: new Map([[key, entry]]) } : entry
     // An exact path wins.
     if (layer) located.set(layer, mergeOverrides(found, located.get(layer)))
+    // This may add further strays.
+    if (!isInside && named && named.type !== 'INSTANCE' && entry.below) visit(entry.below)
   }
   return located
 }

@@ -119,6 +119,7 @@ describe.each(SOURCES)('%s', (_, read) => {
     ['by a path that lists the component and a frame', [instance(40, 15, [at(15, 17, 18)])]],
     ['by a path that leaves out the nested instance', [instance(40, 20, [at(11)])]],
     ['before the instance got another component', [instance(40, 15, [at(11)])]],
+    ['in a frame that another component had', [instance(40, 10, [at(17, 18)])]],
     ['after a swap', [instance(40, 20, [swapTo(15, 21), at(21, 18)])]],
     [
       'by a component, before a swap',
