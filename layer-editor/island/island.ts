@@ -67,6 +67,11 @@ export interface IslandFeature {
   dispose?(): void
 }
 
+interface SentSave {
+  baseRevision: number
+  nodes: LayerNode[]
+}
+
 interface LocalFonts {
   store: LocalFontStore
   /** The faces that the font manager has been given. */
@@ -100,8 +105,8 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
   disposed: boolean
   trackingDepth: number
   runningSave: Promise<boolean> | null
-  /** The nodes sent by the saves that failed since the last success; one may have arrived. */
-  unconfirmedSaves: LayerNode[][]
+  /** The saves that failed since the last success; some may have arrived. */
+  unconfirmedSaves: SentSave[]
   /** Whether the service may have accepted a bitmap that the graph was not rebuilt from. */
   hasUnconfirmedBitmap: boolean
   /** The images that have decoded once, so that rebuilds and exports need not check them again. */

@@ -135,6 +135,18 @@ describe.each<RepairSurface>(['clean', 'source'])(
       expect(saved()).toEqual([1, 'painted-6'])
     })
 
+    test('if the response to the next save is lost too, later edits are still saved', async () => {
+      const { island, service, apply, move, saved } = await open()
+      service.dropNext(APPLY)
+      // The first save is rejected, as it is based on the revision before the bitmap.
+      for (const _ of ['rejected', 'lost']) service.dropNext(SAVE)
+      await apply()
+      expect([island.store.getState().saveState, service.document.revision]).toEqual(['error', 7])
+      move(1)
+      expect(await saveIfDirty(island)).toBe(true)
+      expect(saved()).toEqual([1, 'painted-6'])
+    })
+
     test('if the connection broke, an export has the new image', async () => {
       const { service, applyOffline, exported, exportImage } = await open()
       service.assets.set(assetContentUrl('painted-6'), png)

@@ -85,10 +85,12 @@ async function sendNodes(
     clearUnconfirmedChanges(island)
     return document
   } catch (error) {
-    const isRecorded = island.unconfirmedSaves.some((sent) => sameNodes(sent, nodes))
-    // A save that changes no layers would match the document after any bitmap, even another window's.
-    const isAmbiguous = island.hasUnconfirmedBitmap && sameNodes(baseBody.nodes, nodes)
-    if (!isConflictError(error) && !isRecorded && !isAmbiguous) island.unconfirmedSaves.push(nodes)
+    const isRecorded = island.unconfirmedSaves.some(
+      (sent) => sent.baseRevision === baseRevision && sameNodes(sent.nodes, nodes),
+    )
+    if (!isConflictError(error) && !isRecorded) {
+      island.unconfirmedSaves.push({ baseRevision, nodes })
+    }
     throw error
   }
 }

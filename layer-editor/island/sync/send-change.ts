@@ -53,10 +53,15 @@ function holdsOnlyOurChanges(island: Island, { revision, document }: LayerDocume
   const { currentDocument, savedBody } = island.store.getState()
   // The separation that blocked the change has ended without a result.
   if (revision === currentDocument.revision) return true
-  // Applying a bitmap changes only the background, so only the revision shows that it was ours.
-  const isOurBitmap = island.hasUnconfirmedBitmap && revision === currentDocument.revision + 1
-  const candidates = [...island.unconfirmedSaves, ...(isOurBitmap ? [savedBody.nodes] : [])]
+  const unconfirmed = [...island.unconfirmedSaves]
+  if (island.hasUnconfirmedBitmap) {
+    unconfirmed.push({ baseRevision: currentDocument.revision, nodes: savedBody.nodes })
+  }
   const layers = (nodes: LayerNode[]) =>
     nodes.filter(({ id }) => id !== document.background.node_id)
-  return candidates.some((nodes) => sameNodes(layers(nodes), layers(document.nodes)))
+  return unconfirmed.some(
+    ({ baseRevision, nodes }) =>
+      // Another window's bitmap may leave the layers as they are, but it adds a revision.
+      revision === baseRevision + 1 && sameNodes(layers(nodes), layers(document.nodes)),
+  )
 }

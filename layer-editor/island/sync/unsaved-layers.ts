@@ -9,7 +9,7 @@ import { sameNodes } from './conflict'
 export function holdsOurLayers(island: Island, body: LayerDocumentBody): boolean {
   const { savedBody } = island.store.getState()
   const kept = keptNodes(body)
-  return [savedBody.nodes, ...island.unconfirmedSaves].some((nodes) =>
+  return [savedBody, ...island.unconfirmedSaves].some(({ nodes }) =>
     sameNodes(keptNodes({ ...savedBody, nodes }), kept),
   )
 }
