@@ -1,5 +1,6 @@
 import type { LayerDocument } from '../../contract/layer-document'
 import { separationBusy } from '../document/document-status'
+import { isSeparating } from '../island/gates'
 import type { Island } from '../island/island'
 import { describeError, notifyFailure, showNotice } from '../island/notice'
 import { refreshDocument } from '../island/sync/refresh-document'
@@ -18,10 +19,20 @@ export function pollSeparation(island: Island, delay = POLL_INTERVAL_MS, failure
     separationPoll.timer = setTimeout(() => void poll(island, failureText), delay)
 }
 
+/**
+ * Polls because a request may have started a separation. `before` is the document as it was then:
+ * its failure is not reported again if that request never arrived.
+ */
+export function pollUnknownSeparation(island: Island, before: LayerDocument): void {
+  island.separationPoll.lastFailureKey = attemptKey(before)
+  pollSeparation(island, FAILED_POLL_INTERVAL_MS)
+}
+
 async function poll(island: Island, failureText: string): Promise<void> {
   const { separationPoll, store } = island
   // Overlapping refreshes would both rebuild the same result.
-  if (separationPoll.inFlight) return pollSeparation(island, POLL_INTERVAL_MS, failureText)
+  const mustWait = separationPoll.inFlight || mayReplacePainting(island)
+  if (mustWait) return pollSeparation(island, POLL_INTERVAL_MS, failureText)
   separationPoll.inFlight = true
   try {
     const document = await refreshDocument(island, true)
@@ -39,12 +50,23 @@ async function poll(island: Island, failureText: string): Promise<void> {
   }
 }
 
+/** Whether the user has painted since a start whose outcome is unknown: a result discards that. */
+function mayReplacePainting(island: Island): boolean {
+  return island.store.getState().hasUnappliedBitmapEdit && !isSeparating(island)
+}
+
 /** Notifies once for each failed attempt. */
-function notifySeparationFailure(island: Island, { active_separation }: LayerDocument): void {
-  const status = active_separation?.status
-  if (!active_separation || (status !== 'failed' && status !== 'partial_failed')) return
-  const key = `${active_separation.id}:${active_separation.attempt_count}`
+function notifySeparationFailure(island: Island, document: LayerDocument): void {
+  const status = document.active_separation?.status
+  if (status !== 'failed' && status !== 'partial_failed') return
+  const key = attemptKey(document)
   if (key === island.separationPoll.lastFailureKey) return
   island.separationPoll.lastFailureKey = key
   notifyFailure(island, 'separation', '分离图层失败，积分已退回')
+}
+
+function attemptKey({ active_separation }: LayerDocument): string | undefined {
+  return active_separation
+    ? `${active_separation.id}:${active_separation.attempt_count}`
+    : undefined
 }

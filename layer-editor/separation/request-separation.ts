@@ -12,7 +12,7 @@ import { prepareLayersForSeparation } from '../island/structure/source-edit-grou
 import { adoptSeparation } from '../island/sync/adopt-document-record'
 import { isConflictError } from '../island/sync/conflict'
 import { ensureSaved } from '../island/sync/ensure-saved'
-import { pollSeparation } from './poll-separation'
+import { pollSeparation, pollUnknownSeparation } from './poll-separation'
 import { canRetrySeparation, hasEditedResult } from './separation-controls'
 
 const FIRST_POLL_MS = 300
@@ -76,7 +76,7 @@ async function saveAndSend(
   prepareLayersForSeparation(island)
   if (!(await ensureSaved(island))) return
   const before = island.store.getState().currentDocument
-  const { document } = await send().catch((error) => recoverLostResponse(before, error))
+  const { document } = await send().catch((error) => recoverLostResponse(island, before, error))
   if (island.disposed) return
   adoptSeparation(island, document)
   island.editor.setTool('HAND')
@@ -88,12 +88,14 @@ async function saveAndSend(
  * Unnoticed, that separation would make the next save a conflict.
  */
 async function recoverLostResponse(
+  island: Island,
   before: LayerDocument,
   error: unknown,
 ): Promise<LayerDocumentResponse> {
   if (isConflictError(error)) throw error
   // If this fails too, the first failure is the one to show.
   const response = await getLayerDocument(before.id).catch(() => null)
+  if (!response) pollUnknownSeparation(island, before)
   const last = before.active_separation
   const current = response?.document.active_separation
   if (!current || (current.id === last?.id && current.attempt_count === last.attempt_count))

@@ -1,6 +1,7 @@
 import { separationBusy } from '../document/document-status'
 import { isSeparating } from '../island/gates'
 import type { Island, IslandFeature } from '../island/island'
+import { showNotice } from '../island/notice'
 import { storeUneditedRevision } from '../island/sync/unedited-revision'
 import { pollSeparation } from './poll-separation'
 import { hasEditedResult } from './separation-controls'
@@ -15,6 +16,8 @@ export function separationFeature(island: Island): IslandFeature {
       // Any response, such as an export's, may report a separation from another window.
       const unsubscribe = island.store.subscribe((state, previous) => {
         if (separationBusy(state.currentDocument) && !separationBusy(previous.currentDocument)) {
+          // Of the start, if only its response was lost.
+          showNotice(island, '')
           pollSeparation(island)
         }
       })

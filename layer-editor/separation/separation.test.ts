@@ -222,6 +222,44 @@ it.each(['is canceled', 'succeeds', 'has succeeded before the first save'])(
   },
 )
 
+it.each(['runs', 'never started'])(
+  'goes on asking after a start whose outcome is unknown, if the separation %s',
+  async (outcome) => {
+    const { island, service, state, onNotify, setStatus } = await open(
+      unseparated({ ...separation('failed'), id: 'old' }),
+    )
+    service.routes.set('POST /api/v2/layer-separations/old/retry', service.routes.get(START)!)
+    service[outcome === 'runs' ? 'dropNext' : 'failNext'](
+      'POST /api/v2/layer-separations/old/retry',
+    )
+    for (const _ of ['check', 'poll']) service.failNext(FETCH)
+    await requestSeparation(island)
+    expect([alertText(island), editingLocked(island)]).toEqual([NETWORK_FAILURE, false])
+    for (const _ of ['failed', 'successful']) {
+      await vi.advanceTimersByTimeAsync(FAILED_POLL_INTERVAL_MS)
+    }
+    expect(showsWaitingCard(island)).toBe(outcome === 'runs')
+    if (outcome === 'runs') setStatus('failed')
+    await nextPoll()
+    expect(onNotify.mock.calls).toEqual(outcome === 'runs' ? [FAILURE_NOTICE] : [])
+    expect([state().noticeText, vi.getTimerCount()]).toEqual(['', 1])
+  },
+)
+
+it('shows a result that it did not wait for only once the painting is applied or reset', async () => {
+  const { island, service, node, finish } = await open()
+  service.dropNext(START)
+  service.failNext(FETCH)
+  await requestSeparation(island)
+  island.store.setState({ hasUnappliedBitmapEdit: true })
+  finish()
+  await vi.advanceTimersByTimeAsync(FAILED_POLL_INTERVAL_MS)
+  expect(node('found')).toBeUndefined()
+  island.store.setState({ hasUnappliedBitmapEdit: false })
+  await nextPoll()
+  expect(node('found')).toBeDefined()
+})
+
 it('keeps edits when another window starts a separation after a save whose response was lost', async () => {
   const { island, editor, service, node, setStatus, finish } = await open(
     layerDocument({ nodes: [layerNode('mark', 'rectangle')] }),
