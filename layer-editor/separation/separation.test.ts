@@ -9,6 +9,7 @@ import type { IslandScreen } from '../island/island'
 import { alertText } from '../island/notice'
 import { adoptDocumentRecord } from '../island/sync/adopt-document-record'
 import { ensureSaved } from '../island/sync/ensure-saved'
+import { refreshDocument } from '../island/sync/refresh-document'
 import { addQuickText } from '../island/tools/add-quick-text'
 import { deleteSelection } from '../island/tools/delete-selection'
 import { undoInIsland } from '../island/tools/undo-redo'
@@ -279,6 +280,38 @@ it('keeps edits when another window starts a separation after a save whose respo
     2,
   ])
 })
+
+it.each(['is canceled', 'succeeds', 'succeeds, and that window is the first to save the result'])(
+  "adds unsaved layers to another window's separation that %s",
+  async (outcome) => {
+    const { island, editor, service, node, setStatus, finish } = await open(
+      layerDocument({ nodes: [layerNode('mark', 'rectangle')] }),
+    )
+    editor.updateNodeWithUndo('mark', { x: 1 })
+    const other = await openIsland(service.document, { service })
+    await requestSeparation(other.island)
+    expect(service.node('group-source-edits')).toBeDefined()
+    if (outcome !== 'succeeds') {
+      expect([await ensureSaved(island), showsWaitingCard(island)]).toEqual([false, true])
+    }
+    if (outcome === 'is canceled') setStatus('canceled')
+    else finish()
+    const afterLoad = vi.fn(async () => {})
+    if (outcome.endsWith('result')) {
+      afterLoad.mockImplementationOnce(async () => {
+        await refreshDocument(other.island, true)
+        other.editor.updateNodeWithUndo('found', { x: 2 })
+        await ensureSaved(other.island)
+      })
+    }
+    island.features.push({ afterLoad })
+    island.separationMotion = { reveal: async () => {} }
+    await ensureSaved(island)
+    for (const _ of ['first', 'second']) await nextPoll()
+    expect(await ensureSaved(island)).toBe(true)
+    expect([node('found')?.x, service.node('mark')?.x]).toEqual([service.node('found')?.x, 1])
+  },
+)
 
 it('stops with a conflict if another window changes the layers before a result could be shown', async () => {
   const { island, editor, service, state, node, setStatus, finish } = await open(

@@ -17,6 +17,8 @@ interface OpenOptions extends Partial<Pick<IslandInputs, 'fontManifest' | 'loadF
   /** Registers a real renderer, which text fitting and editing on the canvas need. */
   renderer?: boolean
   screen?: IslandScreen
+  /** Opens the document of this service, as another window does. */
+  service?: FakeService
   /** Image bytes by URL. */
   assets?: Iterable<readonly [string, Uint8Array<ArrayBuffer>]>
   /** Runs before start-up: add features, or arrange the service. */
@@ -27,7 +29,7 @@ const EMPTY_MANIFEST: FontManifest = { version: 'test', fonts: [] }
 
 /** A started island on the real engine and a fake service. It is disposed when the test ends. */
 export async function openIsland(document: LayerDocument, options: OpenOptions = {}) {
-  const service = new FakeService(document)
+  const service = options.service ?? new FakeService(document)
   for (const [url, bytes] of options.assets ?? []) service.assets.set(url, bytes)
   const adapter = await buildLayerGraph(document)
   const editor = createEditor({ graph: adapter.graph })

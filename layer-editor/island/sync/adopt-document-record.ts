@@ -31,3 +31,13 @@ export function adoptSeparation(island: Island, document: LayerDocument): void {
       : document,
   )
 }
+
+/** Makes the next poll rebuild the graph from the separation result that is already in the store. */
+export function showResultAgain({ store }: Island): void {
+  const { currentDocument } = store.getState()
+  // A poll takes only a result whose id is new.
+  const stable_separation_id = `${currentDocument.stable_separation_id}:outdated`
+  store.setState({
+    currentDocument: { ...currentDocument, status: 'separating', stable_separation_id },
+  })
+}

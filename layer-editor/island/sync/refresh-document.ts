@@ -1,6 +1,7 @@
 import type { LayerDocument } from '../../../contract/layer-document'
 import { getLayerDocument } from '../../../renderer/layer-host/layer-documents'
 import { hasNewResult, separationBusy } from '../../document/document-status'
+import { isSeparating } from '../gates'
 import type { Island } from '../island'
 import { adoptDocumentRecord } from './adopt-document-record'
 import { applyServerDocument } from './apply-server-document'
@@ -50,6 +51,8 @@ async function showSeparationResult(
       store.getState().currentDocument.stable_separation_id === document.stable_separation_id
     if (island.disposed || !isShown) return
     await ensureSaved(island)
+    // Another window has saved the result first, so the next poll shows that.
+    if (isSeparating(island)) return
     await island.screen?.afterUpdate()
     if (playsReveal && !island.disposed) await island.separationMotion?.reveal()
   } finally {

@@ -2,9 +2,9 @@ import type { LayerDocument, LayerDocumentBody, LayerNode } from '../../../contr
 import { getLayerDocument } from '../../../renderer/layer-host/layer-documents'
 import { hasNewResult, separationBusy } from '../../document/document-status'
 import type { Island } from '../island'
-import { adoptSeparation } from './adopt-document-record'
+import { adoptSeparation, showResultAgain } from './adopt-document-record'
 import { isConflictError, sameNodes } from './conflict'
-import { holdsOurLayers } from './unsaved-layers'
+import { canKeepEdits, holdsOurLayers, sameUserLayers } from './unsaved-layers'
 
 const SEPARATION_MESSAGE = '正在分离图层，结束后才能保存修改。'
 
@@ -28,6 +28,10 @@ export async function sendChange(
       adoptSeparation(island, document)
       throw new Error(SEPARATION_MESSAGE)
     }
+    if (!island.disposed && canShowResultAgain(island, document)) {
+      showResultAgain(island)
+      throw new Error(SEPARATION_MESSAGE)
+    }
     if (!holdsOnlyOurChanges(island, document)) throw error
     return send(document.revision, document.document)
   }
@@ -49,10 +53,23 @@ function hasUnknownSeparation(island: Island, document: LayerDocument): boolean 
   )
 }
 
-function holdsOnlyOurChanges(island: Island, { revision, document }: LayerDocument): boolean {
+/**
+ * Every window fits the texts of a new result and saves them. Until the result is revealed, the one
+ * that comes second has no edits of them, and can take what the first has saved.
+ */
+function canShowResultAgain(island: Island, document: LayerDocument): boolean {
+  return island.store.getState().revealPhase === 'preparing' && canKeepEdits(island, document)
+}
+
+function holdsOnlyOurChanges(island: Island, received: LayerDocument): boolean {
+  const { revision, document } = received
   const { currentDocument, savedBody } = island.store.getState()
-  // The separation that blocked the change has ended without a result.
-  if (revision === currentDocument.revision) return true
+  // A separation that has ended without a result leaves the layers and images as they were.
+  if (
+    received.source_asset_id === currentDocument.source_asset_id &&
+    sameUserLayers(document, savedBody)
+  )
+    return true
   const unconfirmed = [...island.unconfirmedSaves]
   if (island.hasUnconfirmedBitmap) {
     unconfirmed.push({ baseRevision: currentDocument.revision, nodes: savedBody.nodes })

@@ -1,5 +1,6 @@
-import type { LayerDocument, LayerDocumentBody } from '../../../contract/layer-document'
+import type { LayerDocument, LayerDocumentBody, LayerNode } from '../../../contract/layer-document'
 import type { NodeId } from '../../../engine/document/records/node-id'
+import { SOURCE_EDIT_GROUP_ROLE } from '../../document/adapter'
 import type { Island } from '../island'
 import { prepareLayersForSeparation } from '../structure/source-edit-group'
 import { buildSaveBody } from './build-save-body'
@@ -8,15 +9,19 @@ import { sameNodes } from './conflict'
 /** Whether the layers that a separation keeps are as we last received them or may have saved them. */
 export function holdsOurLayers(island: Island, body: LayerDocumentBody): boolean {
   const { savedBody } = island.store.getState()
-  const kept = keptNodes(body)
   return [savedBody, ...island.unconfirmedSaves].some(({ nodes }) =>
-    sameNodes(keptNodes({ ...savedBody, nodes }), kept),
+    keepsSameLayers({ ...savedBody, nodes }, body),
   )
 }
 
-/** Whether a separation's new result can replace the graph without discarding the user's layers. */
+/** Whether a separation's result can replace the graph without discarding the user's layers. */
 export function canKeepEdits(island: Island, result: LayerDocument): boolean {
-  return island.store.getState().saveState === 'saved' || holdsOurLayers(island, result.document)
+  const { saveState, savedBody } = island.store.getState()
+  return (
+    saveState === 'saved' ||
+    holdsOurLayers(island, result.document) ||
+    keepsSameLayers(savedBody, buildSaveBody(island))
+  )
 }
 
 /**
@@ -31,6 +36,28 @@ export function withUnsavedLayers(island: Island, result: LayerDocument): LayerD
   const replaced = result.document.nodes.filter(({ id }) => replacedIds.has(id))
   const nodes = [...replaced, ...keptNodes(buildSaveBody(island))]
   return { ...result, document: { ...result.document, nodes } }
+}
+
+function keepsSameLayers(a: LayerDocumentBody, b: LayerDocumentBody): boolean {
+  return sameUserLayers({ ...a, nodes: keptNodes(a) }, { ...b, nodes: keptNodes(b) })
+}
+
+/**
+ * Compares without the source edit group. A window adds it when it starts a separation, and before
+ * the first one it also moves the user's layers there.
+ */
+export function sameUserLayers(a: LayerDocumentBody, b: LayerDocumentBody): boolean {
+  return sameNodes(withoutSourceGroup(a), withoutSourceGroup(b))
+}
+
+function withoutSourceGroup({ nodes, groups }: LayerDocumentBody): LayerNode[] {
+  const group = nodes.find(({ role }) => role === SOURCE_EDIT_GROUP_ROLE)
+  if (!group) return nodes
+  return nodes
+    .filter((node) => node !== group)
+    .map((node) =>
+      node.parent_id === group.id ? { ...node, parent_id: groups.user_overlay_group_id } : node,
+    )
 }
 
 function keptNodes(body: LayerDocumentBody) {
