@@ -36,7 +36,7 @@ export function buildLocalFamilyEntries(faces: readonly MachineFace[]): LayerFon
     }))
 }
 
-/** Returns no faces for a font collection: the graphics library always loads its first font. */
+/** The weights that a face's own font can render. */
 export function facesInFile(face: MachineFace, index: number, data: FaceData): LocalFace[] {
   const { supported, italic, weightAxis, actualWeight } = probeFontFile(data)
   if (!supported || italic === null) return []

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildSfnt, type SfntOptions } from '../../engine/fonts/testing/build-sfnt'
+import { buildSfnt, collectionOf, type SfntOptions } from '../../engine/fonts/testing/build-sfnt'
 import { machineFace } from '../testing/machine-face'
 import { localFontId } from './local-font-id'
 import { LocalFontStore } from './local-font-store'
@@ -23,7 +23,11 @@ test.each<[string, (SfntOptions | string)[], string[]]>([
     [{ weight: 350 }, { weight: 400 }, { weight: 350, fsSelection: ITALIC }],
     ['400 Regular 1', '350 Regular Italic 2'],
   ],
-  ['collections and faces without a weight are skipped', ['ttcf'.padEnd(64), { weight: 0 }], []],
+  [
+    'damaged collections and faces without a weight are skipped',
+    ['ttcf'.padEnd(64), { weight: 0 }],
+    [],
+  ],
 ])('%s', async (_name, files, expected) => {
   const store = new LocalFontStore(files.map((file) => machineFace('A B', file)))
   const { sources } = (await store.resolveFamily(localFontId('A B')))!
@@ -31,6 +35,26 @@ test.each<[string, (SfntOptions | string)[], string[]]>([
     ({ weight, style, url }) => `${weight} ${style} ${url.replace('local-font-face:AB:', '')}`,
   )
   expect(described).toEqual(expected)
+})
+
+test('reads the listed faces of a font collection from their own fonts', async () => {
+  const fonts = [
+    { postscriptName: 'A-Light', weight: 300 },
+    { postscriptName: 'A-Heavy', weight: 900 },
+  ]
+  const collection = new Uint8Array(collectionOf(fonts.map(buildSfnt)))
+  const open = (file: Uint8Array<ArrayBuffer>) =>
+    new LocalFontStore(
+      ['A-Heavy', 'A-Other', 'A-Light'].map((postscriptName) => {
+        return { ...machineFace('A'), postscriptName, blob: async () => new Blob([file]) }
+      }),
+    )
+  const id = localFontId('A')
+  expect((await open(collection).resolveFamily(id))?.weights).toEqual([300, 900])
+  expect((await open(collection).readFace(id, 900, false))?.data).toEqual(
+    new Uint8Array(buildSfnt(fonts[1])),
+  )
+  expect((await open(collection.slice(0, -1)).resolveFamily(id))?.weights).toEqual([300])
 })
 
 test('reads the nearest face, each file once, and skips an unreadable one', async () => {

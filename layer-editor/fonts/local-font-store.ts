@@ -6,6 +6,7 @@ import {
   resolveFace,
   uniqueSortedWeights,
 } from './family-weights'
+import { fontOfFace } from './font-collection'
 import {
   buildLocalFamilyEntries,
   facesInFile,
@@ -107,10 +108,11 @@ export class LocalFontStore {
   private readFile(index: number): Promise<FaceData> {
     return this.files.getOrLoad(index, async () => {
       this.assertNotDisposed()
-      const blob = await this.machineFaces[index]!.blob()
-      const data = new Uint8Array(await blob.arrayBuffer())
+      const face = this.machineFaces[index]!
+      const blob = await face.blob()
+      const file = new Uint8Array(await blob.arrayBuffer())
       this.assertNotDisposed()
-      return data
+      return fontOfFace(file, face.postscriptName)
     })
   }
 

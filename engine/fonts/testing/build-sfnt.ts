@@ -1,5 +1,6 @@
 import type { FaceData } from '../face'
 
+const POSTSCRIPT_NAME_ID = 6
 const VARIATIONS_PREFIX_NAME_ID = 25
 const FIRST_INSTANCE_NAME_ID = 256
 
@@ -8,6 +9,7 @@ export interface SfntOptions {
   fsSelection?: number
   /** Minimum, default and maximum, followed by the weights of the named instances. */
   weightAxis?: [number, number, number, ...number[]]
+  postscriptName?: string
 }
 
 /** A font file with just the tables that `probeFontFile` reads, as a view into a larger buffer. */
@@ -15,11 +17,33 @@ export function buildSfnt({
   weight = 400,
   fsSelection = 0,
   weightAxis,
+  postscriptName,
 }: SfntOptions = {}): FaceData {
   const os2 = Buffer.alloc(64)
   os2.writeUInt16BE(weight, 4)
   os2.writeUInt16BE(fsSelection, 62)
-  return sfntOf({ 'OS/2': os2, ...(weightAxis && { fvar: fvarOf(weightAxis) }) })
+  return sfntOf({
+    'OS/2': os2,
+    ...(weightAxis && { fvar: fvarOf(weightAxis) }),
+    ...(postscriptName && { name: nameTableOf([[POSTSCRIPT_NAME_ID, postscriptName]]) }),
+  })
+}
+
+/** A font collection (.ttc). */
+export function collectionOf(fonts: readonly FaceData[]): FaceData {
+  let end = 12 + 4 * fonts.length
+  const offsets = fonts.map(({ length }) => {
+    end += length
+    return end - length
+  })
+  const files = fonts.map((font, index) => {
+    const file = Buffer.from(font)
+    for (let record = 12; record < 12 + 16 * file.readUInt16BE(4); record += 16) {
+      file.writeUInt32BE(file.readUInt32BE(record + 8) + offsets[index]!, record + 8)
+    }
+    return file
+  })
+  return Buffer.concat([Buffer.from('ttcf'), words(0x10000, fonts.length, ...offsets), ...files])
 }
 
 export function sfntOf(tables: Record<string, Buffer>): FaceData {
