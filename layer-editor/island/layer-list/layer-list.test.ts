@@ -89,9 +89,16 @@ test("a click switches to the row's view and selects it", async () => {
   await click('原图画布')
   expect(selected()).toEqual(['原图画布'])
 
-  island.store.setState({ hasUnappliedBitmapEdit: true })
-  await click('小字')
-  expect([state().viewMode, selected()]).toEqual(['source', ['原图画布']])
+  const notice = '请先应用或重置当前位图编辑，再切换视图。'
+  for (const viewMode of ['source', 'clean'] as const) {
+    island.store.setState({ viewMode, hasUnappliedBitmapEdit: true, noticeText: '' })
+    await click('小字')
+    expect([state().viewMode, selected(), state().noticeText]).toEqual([
+      viewMode,
+      ['原图画布'],
+      notice,
+    ])
+  }
 })
 
 test('hiding the current panel switches to the other one, and is remembered', async () => {

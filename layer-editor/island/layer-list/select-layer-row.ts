@@ -19,7 +19,8 @@ export async function selectLayerRow(
   const extendsSelection = additive && store.getState().viewMode === row.surface
   if (extendsSelection) finishTextEdit(island)
   else await switchView(island, row.surface)
-  if (island.disposed || surfaceOf(store.getState().viewMode) !== row.surface) return
+  // The switch may have been rejected. A row never belongs to the clean view.
+  if (island.disposed || store.getState().viewMode !== row.surface) return
 
   if (row.kind === 'canvas') {
     editor.clearSelection()
