@@ -51,7 +51,8 @@ export class CanvasSurfaceController {
     const library = await loadGraphicsLibrary()
     if (this.destroyed) return
     this.library = library
-    this.resizeObserver.observe(this.canvas)
+    // In device pixels, the size also changes when the window moves to a display with another scale.
+    this.resizeObserver.observe(this.canvas, { box: 'device-pixel-content-box' })
     this.recoverFromContextLoss()
     await this.createSurface()
   }

@@ -28,7 +28,8 @@ export function useStageInput(): void {
     stage.addEventListener('pointerup', endPan, options)
     stage.addEventListener('pointercancel', endPan, options)
     const resizeObserver = new ResizeObserver(() => onStageResized(island))
-    resizeObserver.observe(stage)
+    // The previews depend on the display's scale too.
+    resizeObserver.observe(stage, { box: 'device-pixel-content-box' })
     return () => {
       listeners.abort()
       resizeObserver.disconnect()
