@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla'
 import type { FontManifest } from '../../contract/font-manifest'
-import type { LayerDocument, LayerNode } from '../../contract/layer-document'
+import type { LayerDocument } from '../../contract/layer-document'
 import type { LayerEditorMountOptions } from '../../contract/layer-editor'
 import type { NodeId } from '../../engine/document/records/node-id'
 import type { BoundsRect, Point } from '../../engine/document/records/point'
@@ -67,11 +67,6 @@ export interface IslandFeature {
   dispose?(): void
 }
 
-interface SentSave {
-  baseRevision: number
-  nodes: LayerNode[]
-}
-
 interface LocalFonts {
   store: LocalFontStore
   /** The faces that the font manager has been given. */
@@ -105,8 +100,8 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
   disposed: boolean
   trackingDepth: number
   runningSave: Promise<boolean> | null
-  /** The saves that failed since the last success; some may have arrived. */
-  unconfirmedSaves: SentSave[]
+  /** What the service holds if a save arrived that has failed since the last success. */
+  unconfirmedSaves: Pick<LayerDocument, 'source_asset_id' | 'document'>[]
   /** Whether the service may have accepted a bitmap that the graph was not rebuilt from. */
   hasUnconfirmedBitmap: boolean
   /** The images that have decoded once, so that rebuilds and exports need not check them again. */

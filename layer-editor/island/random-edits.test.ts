@@ -1,5 +1,5 @@
 import { encode } from 'fast-png'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { LayerDocument } from '../../contract/layer-document'
 import { descendantsOf } from '../../engine/document/graph/traversal'
 import type { NodeId } from '../../engine/document/records/node-id'
@@ -10,10 +10,12 @@ import { createCanvasInputController } from '../../engine/editor/input/canvas-in
 import { getEditedText, insertText } from '../../engine/editor/input/text/edited-text'
 import { countDifferentPixels } from '../../engine/render/testing/scene-fixture'
 import { assetContentUrl } from '../document/layer-asset-url'
+import { applyBitmapEdit } from '../repair/apply-bitmap-edit'
 import { requestSeparation } from '../separation/request-separation'
 import { type FakeService, SAVE } from '../testing/fake-service'
 import { type LateFonts, lateFonts } from '../testing/late-fonts'
 import {
+  BACKGROUND,
   layerDocument,
   layerNode,
   recognizedText,
@@ -34,6 +36,7 @@ import { setStrokeEnabled } from './properties/text-stroke'
 import { finishTextEdit } from './selection'
 import { isProtected } from './structure/protected-nodes'
 import { ensureSaved } from './sync/ensure-saved'
+import { loadBackgrounds } from './sync/load-backgrounds'
 import { refreshDocument } from './sync/refresh-document'
 import { saveIfDirty } from './sync/save-if-dirty'
 import { applyTextStyle, setFontSize, toggleDecoration } from './text/apply-text-style'
@@ -41,8 +44,15 @@ import { addQuickText } from './tools/add-quick-text'
 import { chooseTool } from './tools/choose-tool'
 import { deleteSelection } from './tools/delete-selection'
 import { redoInIsland, undoInIsland } from './tools/undo-redo'
-import { switchView } from './workspace/switch-view'
+import { switchResultView, switchView } from './workspace/switch-view'
 
+// Node has no FileReader.
+vi.mock('../../renderer/api/client/read-file-base64', () => ({ readFileBase64: async () => '' }))
+
+const APPLY = {
+  source: 'POST /api/v2/layer-documents/document/source-applications',
+  clean: 'POST /api/v2/layer-documents/document/background-repairs',
+}
 const SIZE = 300
 const STEPS = 300
 const SURFACES = ['source', 'reconstructed'] as const
@@ -63,13 +73,16 @@ function startDocument(separated = true): LayerDocument {
   return { ...document, active_separation: separated ? null : canceled }
 }
 
-function open(document = startDocument()) {
+function open(document = startDocument(), service?: FakeService) {
   const colors = { source: [255, 255, 200], clean: [200, 255, 255], photo: [0, 128, 0] }
-  const assets = Object.entries(colors).map(([id, rgb]) => {
-    const png = encode({ width: 1, height: 1, channels: 3, data: Uint8Array.from(rgb) })
-    return [assetContentUrl(id), new Uint8Array(png)] as const
-  })
-  return openIsland(document, { renderer: true, assets })
+  const assets = Object.entries(colors).map(
+    ([id, rgb]) => [assetContentUrl(id), onePixel(rgb)] as const,
+  )
+  return openIsland(document, { renderer: true, assets, service })
+}
+
+function onePixel(rgb: number[]): Uint8Array<ArrayBuffer> {
+  return new Uint8Array(encode({ width: 1, height: 1, channels: 3, data: Uint8Array.from(rgb) }))
 }
 
 function userActions(
@@ -185,6 +198,8 @@ function userActions(
     () => redoInIsland(island),
     () => switchView(island, pick(SURFACES)),
     () => separate(island, service, random),
+    () => separateInOtherWindow(island, service, random),
+    () => applyPainting(island, service, random),
   ]
 }
 
@@ -204,18 +219,100 @@ async function separate(
   if (separation?.status !== 'queued') return
 
   const status = pick(['canceled', 'failed', 'succeeded'] as const)
+  endSeparation(service, status)
+  await refreshDocument(island, true)
+  expect(groupsOfUserLayers(island), status).toEqual(expected)
+}
+
+function endSeparation(service: FakeService, status: 'canceled' | 'failed' | 'succeeded'): void {
+  const separation = service.document.active_separation!
   service.document = { ...service.document, active_separation: { ...separation, status } }
-  if (status === 'succeeded') {
-    const kept = service.nodes.filter(({ parent_id }) => parent_id !== TEXT_GROUP)
-    const text = recognizedText(`text-${separation.id}`, '新标题', { width: 90, height: 30 })
-    service.write([...kept, text], {
+  if (status !== 'succeeded') return
+  const kept = service.nodes.filter(({ parent_id }) => parent_id !== TEXT_GROUP)
+  const text = recognizedText(`text-${separation.id}`, '新标题', { width: 90, height: 30 })
+  service.write(
+    [...kept, text].map((node) => (node.id === BACKGROUND ? { ...node, asset_id: 'clean' } : node)),
+    {
       stable_separation_id: separation.id,
       clean_background_url: assetContentUrl('clean'),
       clean_background_asset_id: 'clean',
+    },
+  )
+}
+
+/** Another window runs a separation, and may save its result before this one has. */
+async function separateInOtherWindow(
+  island: Island,
+  service: FakeService,
+  { pick, chance }: SeededRandom,
+): Promise<void> {
+  if (island.runningSave !== null) return
+  finishTextEdit(island)
+  const expected = groupsOfUserLayers(island)
+  if (!isSeparated(island)) for (const id of expected.keys()) expected.set(id, 'group-source-edits')
+  const other = (await openIsland(service.document, { service })).island
+  await requestSeparation(other)
+  clearTimeout(other.separationPoll.timer)
+  // This window learns of the separation from a save.
+  if (chance(0.5)) await saveIfDirty(island)
+  const status = pick(['canceled', 'succeeded'] as const)
+  endSeparation(service, status)
+  await saveIfDirty(island)
+
+  const afterLoad = vi.fn(async () => {})
+  afterLoad.mockImplementationOnce(async () => {
+    // Two windows that fit a result's texts both save them, and the other one may be the first.
+    if (island.store.getState().saveState !== 'dirty') return
+    service.write(service.nodes.map((node) => (node.recognition ? { ...node, x: 11 } : node)))
+  })
+  island.features.push({ afterLoad })
+  await refreshDocument(island, true)
+  await refreshDocument(island, true)
+  island.features.pop()
+  expect(island.store.getState().saveState).not.toBe('conflict')
+  if (status === 'succeeded') expect(groupsOfUserLayers(island)).toEqual(expected)
+}
+
+/** Paints an image and applies it. The response may be lost, and that of the next save too. */
+async function applyPainting(
+  island: Island,
+  service: FakeService,
+  { pick, chance }: SeededRandom,
+): Promise<void> {
+  if (island.runningSave !== null || !(await ensureSaved(island))) return
+  const surface = isSeparated(island) ? pick(['source', 'clean'] as const) : 'source'
+  await (surface === 'clean' ? switchResultView(island, surface) : switchView(island, surface))
+  vi.spyOn(island.repairCanvases[surface], 'applyRepair').mockResolvedValue(new Blob())
+  island.store.setState({ hasUnappliedBitmapEdit: true })
+  if (chance(0.6)) {
+    service.dropNext(APPLY[surface])
+    // The first save is rejected, as it is based on the revision before the painting.
+    if (chance(0.6)) for (const _ of ['rejected', 'lost']) service.dropNext(SAVE)
+  }
+  await applyBitmapEdit(island)
+  await island.runningSave
+  island.store.setState({ hasUnappliedBitmapEdit: false })
+  if (surface === 'clean') await switchView(island, 'reconstructed')
+}
+
+function addPaintingRoutes(service: FakeService): void {
+  for (const surface of ['source', 'clean'] as const) {
+    service.routes.set(APPLY[surface], () => {
+      const id = `painted-${service.document.revision}`
+      const url = assetContentUrl(id)
+      service.assets.set(url, onePixel([service.document.revision % 256, 99, 0]))
+      const isBackground = surface === 'clean' || !service.document.clean_background_url
+      service.write(
+        service.nodes.map((node) =>
+          node.id === BACKGROUND && isBackground ? { ...node, asset_id: id } : node,
+        ),
+        surface === 'clean'
+          ? { clean_background_asset_id: id, clean_background_url: url }
+          : { source_asset_id: id, source_url: url },
+      )
+      return { document: service.document }
     })
   }
-  await refreshDocument(island, true)
-  expect(groupsOfUserLayers(island), status).toEqual(expected)
 }
 
 function groupsOfUserLayers(island: Island): Map<NodeId, NodeId> {
@@ -293,6 +390,8 @@ test.each([1, 2, 3, 4, 5, 6])(
     const opened = await open(startDocument(seed % 2 === 0))
     const { island, service } = opened
     addSeparationRoutes(service)
+    addPaintingRoutes(service)
+    island.separationMotion = { reveal: async () => {} }
     const hiddenIds = new Set<NodeId>()
     const actions = userActions(opened, random, hiddenIds, fonts)
     const releases: ((() => void) | undefined)[] = []
@@ -315,7 +414,8 @@ test.each([1, 2, 3, 4, 5, 6])(
 
     const savedAsHidden = service.nodes.filter(({ visible }) => !visible).map(({ id }) => id)
     expect(new Set(savedAsHidden)).toEqual(new Set([...hiddenIds].filter((id) => service.node(id))))
-    const reopened = (await open(fonts.withColdFamilies(service.document))).island
+    await loadBackgrounds(island)
+    const reopened = (await open(fonts.withColdFamilies(service.document), service)).island
     await showWithFonts(reopened, fonts)
     expect(layerOutline(reopened)).toEqual(layerOutline(island))
     for (const surface of SURFACES) {

@@ -49,7 +49,7 @@ async function save(island: Island, buildBody: BuildBody): Promise<boolean> {
   store.setState({ saveState: 'saving' })
   try {
     const { nodes } = buildBody(island)
-    const document = await sendChange(island, (...base) => sendNodes(island, nodes, ...base))
+    const document = await sendChange(island, (base) => sendNodes(island, nodes, base))
     const { adapter, editCounter } = store.getState()
     mergeMetadata(adapter, nodes, document.document.nodes)
     store.setState({
@@ -73,24 +73,22 @@ async function save(island: Island, buildBody: BuildBody): Promise<boolean> {
 async function sendNodes(
   island: Island,
   layers: LayerNode[],
-  baseRevision: number,
-  baseBody: LayerDocumentBody,
+  base: LayerDocument,
 ): Promise<LayerDocument> {
-  // `baseBody` may hold a bitmap that we applied, which an older background record would revert.
-  const background = findLayerNode(baseBody, baseBody.background.node_id)
+  // `base` may hold a bitmap that we applied, which an older background record would revert.
+  const background = findLayerNode(base.document, base.document.background.node_id)
   const nodes = layers.map((node) => (node.id === background?.id ? background : node))
+  const sent = { ...base, document: { ...base.document, nodes } }
   try {
-    const { id } = island.store.getState().currentDocument
-    const { document } = await saveLayerDocument(id, baseRevision, { ...baseBody, nodes })
+    const { document } = await saveLayerDocument(base.id, base.revision, sent.document)
     clearUnconfirmedChanges(island)
     return document
   } catch (error) {
     const isRecorded = island.unconfirmedSaves.some(
-      (sent) => sent.baseRevision === baseRevision && sameNodes(sent.nodes, nodes),
+      ({ source_asset_id, document }) =>
+        source_asset_id === sent.source_asset_id && sameNodes(document.nodes, nodes),
     )
-    if (!isConflictError(error) && !isRecorded) {
-      island.unconfirmedSaves.push({ baseRevision, nodes })
-    }
+    if (!isConflictError(error) && !isRecorded) island.unconfirmedSaves.push(sent)
     throw error
   }
 }

@@ -1,4 +1,4 @@
-import type { LayerDocument, LayerDocumentBody, LayerNode } from '../../../contract/layer-document'
+import type { LayerDocument, LayerDocumentBody } from '../../../contract/layer-document'
 import { getLayerDocument } from '../../../renderer/layer-host/layer-documents'
 import { hasNewResult, separationBusy } from '../../document/document-status'
 import type { Island } from '../island'
@@ -15,11 +15,11 @@ const SEPARATION_MESSAGE = '正在分离图层，结束后才能保存修改。'
  */
 export async function sendChange(
   island: Island,
-  send: (baseRevision: number, baseBody: LayerDocumentBody) => Promise<LayerDocument>,
+  send: (base: LayerDocument) => Promise<LayerDocument>,
 ): Promise<LayerDocument> {
   const { currentDocument, savedBody } = island.store.getState()
   try {
-    return await send(currentDocument.revision, savedBody)
+    return await send({ ...currentDocument, document: savedBody })
   } catch (error) {
     if (!isConflictError(error)) throw error
     const { document } = await getLayerDocument(currentDocument.id)
@@ -33,7 +33,7 @@ export async function sendChange(
       throw new Error(SEPARATION_MESSAGE)
     }
     if (!holdsOnlyOurChanges(island, document)) throw error
-    return send(document.revision, document.document)
+    return send(document)
   }
 }
 
@@ -62,23 +62,25 @@ function canShowResultAgain(island: Island, document: LayerDocument): boolean {
 }
 
 function holdsOnlyOurChanges(island: Island, received: LayerDocument): boolean {
-  const { revision, document } = received
   const { currentDocument, savedBody } = island.store.getState()
-  // A separation that has ended without a result leaves the layers and images as they were.
-  if (
-    received.source_asset_id === currentDocument.source_asset_id &&
-    sameUserLayers(document, savedBody)
+  // A separation that has ended without a result leaves the document as we received it.
+  const known = [{ ...currentDocument, document: savedBody }, ...island.unconfirmedSaves]
+  return (
+    known.some(
+      ({ source_asset_id, document }) =>
+        source_asset_id === received.source_asset_id && sameUserLayers(document, received.document),
+    ) || holdsOurBitmap(island, received)
   )
-    return true
-  const unconfirmed = [...island.unconfirmedSaves]
-  if (island.hasUnconfirmedBitmap) {
-    unconfirmed.push({ baseRevision: currentDocument.revision, nodes: savedBody.nodes })
-  }
-  const layers = (nodes: LayerNode[]) =>
-    nodes.filter(({ id }) => id !== document.background.node_id)
-  return unconfirmed.some(
-    ({ baseRevision, nodes }) =>
-      // Another window's bitmap may leave the layers as they are, but it adds a revision.
-      revision === baseRevision + 1 && sameNodes(layers(nodes), layers(document.nodes)),
+}
+
+/** Applying a bitmap changes only the background, so only the revision shows that it was ours. */
+function holdsOurBitmap(island: Island, { revision, document }: LayerDocument): boolean {
+  const { currentDocument, savedBody } = island.store.getState()
+  const layers = ({ nodes, background }: LayerDocumentBody) =>
+    nodes.filter(({ id }) => id !== background.node_id)
+  return (
+    island.hasUnconfirmedBitmap &&
+    revision === currentDocument.revision + 1 &&
+    sameNodes(layers(savedBody), layers(document))
   )
 }

@@ -9,8 +9,8 @@ import { sameNodes } from './conflict'
 /** Whether the layers that a separation keeps are as we last received them or may have saved them. */
 export function holdsOurLayers(island: Island, body: LayerDocumentBody): boolean {
   const { savedBody } = island.store.getState()
-  return [savedBody, ...island.unconfirmedSaves].some(({ nodes }) =>
-    keepsSameLayers({ ...savedBody, nodes }, body),
+  return [{ document: savedBody }, ...island.unconfirmedSaves].some(({ document }) =>
+    keepsSameLayers(document, body),
   )
 }
 
@@ -44,20 +44,28 @@ function keepsSameLayers(a: LayerDocumentBody, b: LayerDocumentBody): boolean {
 
 /**
  * Compares without the source edit group. A window adds it when it starts a separation, and before
- * the first one it also moves the user's layers there.
+ * the first one it also moves the user's layers there, behind those that it holds already.
  */
 export function sameUserLayers(a: LayerDocumentBody, b: LayerDocumentBody): boolean {
   return sameNodes(withoutSourceGroup(a), withoutSourceGroup(b))
 }
 
 function withoutSourceGroup({ nodes, groups }: LayerDocumentBody): LayerNode[] {
-  const group = nodes.find(({ role }) => role === SOURCE_EDIT_GROUP_ROLE)
-  if (!group) return nodes
-  return nodes
-    .filter((node) => node !== group)
-    .map((node) =>
-      node.parent_id === group.id ? { ...node, parent_id: groups.user_overlay_group_id } : node,
-    )
+  const parent_id = groups.user_overlay_group_id
+  const sourceGroup = nodes.find(({ role }) => role === SOURCE_EDIT_GROUP_ROLE)
+  const overlayIds = new Set<NodeId>()
+  for (const node of nodes) {
+    if (node.parent_id === parent_id || overlayIds.has(node.parent_id ?? '')) {
+      overlayIds.add(node.id)
+    }
+  }
+  const others = nodes.filter((node) => node !== sourceGroup && !overlayIds.has(node.id))
+  return [
+    ...others.map((node) =>
+      sourceGroup && node.parent_id === sourceGroup.id ? { ...node, parent_id } : node,
+    ),
+    ...nodes.filter(({ id }) => overlayIds.has(id)),
+  ]
 }
 
 function keptNodes(body: LayerDocumentBody) {
