@@ -2,8 +2,10 @@ import { LAYER_ASSET_MAX_BYTES } from '../../contract/layer-document'
 import { readFileBase64 } from '../../renderer/api/client/read-file-base64'
 import {
   applyLayerSourceBitmap,
+  getLayerDocument,
   submitBackgroundRepair,
 } from '../../renderer/layer-host/layer-documents'
+import { hasNewResult, separationBusy } from '../document/document-status'
 import { activeRepairCanvas, activeRepairSurface, isBusy } from '../island/gates'
 import type { Island } from '../island/island'
 import { showError, showNotice } from '../island/notice'
@@ -12,8 +14,9 @@ import { applyServerDocument } from '../island/sync/apply-server-document'
 import { isConflictError } from '../island/sync/conflict'
 import { ensureSaved } from '../island/sync/ensure-saved'
 import { saveNow } from '../island/sync/save-if-dirty'
-import { clearUnconfirmedChanges } from '../island/sync/send-change'
+import { clearUnconfirmedChanges, SEPARATION_MESSAGE } from '../island/sync/send-change'
 import { storeUneditedRevision } from '../island/sync/unedited-revision'
+import { holdsOurLayers } from '../island/sync/unsaved-layers'
 import { markDocumentDirty } from '../island/tracking'
 import { hasEditedResult } from '../separation/separation-controls'
 import { loadRepairCanvas } from './repair-feature'
@@ -91,7 +94,12 @@ async function applyBackgroundRepair(island: Island, dataUrl: string): Promise<v
 }
 
 async function applySourceBitmap(island: Island, dataUrl: string): Promise<void> {
-  const { document, application } = await sendBitmap(island, applyLayerSourceBitmap, dataUrl)
+  const { document, application } = await sendBitmap(island, applyLayerSourceBitmap, dataUrl).catch(
+    async (error) => {
+      const revision = await revisionAfterSeparation(island, error)
+      return sendBitmap(island, applyLayerSourceBitmap, dataUrl, revision)
+    },
+  )
   if (application?.is_current === false) {
     // Another change has replaced the bitmap, and that change must not be mistaken for ours.
     clearUnconfirmedChanges(island)
@@ -108,10 +116,29 @@ function sendBitmap<Response>(
   island: Island,
   post: (documentId: string, baseRevision: number, dataUrl: string) => Promise<Response>,
   dataUrl: string,
+  revision = island.store.getState().currentDocument.revision,
 ): Promise<Response> {
-  const { id, revision } = island.store.getState().currentDocument
+  const { id } = island.store.getState().currentDocument
   island.hasUnconfirmedBitmap = true
   return post(id, revision, dataUrl)
+}
+
+/**
+ * The revision to apply a source bitmap to, if it was rejected only because of a separation that
+ * this window did not know of: that leaves the source image as it is. Otherwise rethrows.
+ */
+async function revisionAfterSeparation(island: Island, error: unknown): Promise<number> {
+  if (!isConflictError(error)) throw error
+  island.hasUnconfirmedBitmap = false
+  const { currentDocument } = island.store.getState()
+  const { document } = await getLayerDocument(currentDocument.id)
+  const isOnlySeparated =
+    (separationBusy(document) || hasNewResult(currentDocument, document)) &&
+    document.source_asset_id === currentDocument.source_asset_id &&
+    holdsOurLayers(island, document.document)
+  if (!isOnlySeparated) throw error
+  if (separationBusy(document)) throw new Error(SEPARATION_MESSAGE)
+  return document.revision
 }
 
 /** Saves, to learn whether the service accepted the bitmap and to get its revision and image. */

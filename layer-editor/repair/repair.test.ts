@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import { LAYER_ASSET_MAX_BYTES } from '../../contract/layer-document'
 import { DesktopApiError } from '../../renderer/api/client/desktop-api-error'
+import { separationBusy } from '../document/document-status'
 import { assetContentUrl } from '../document/layer-asset-url'
 import { runExport } from '../export/run-export'
 import { disposeIsland } from '../island/dispose-island'
@@ -9,7 +10,7 @@ import { ensureSaved } from '../island/sync/ensure-saved'
 import { saveIfDirty } from '../island/sync/save-if-dirty'
 import { SAVE } from '../testing/fake-service'
 import { gradientPng } from '../testing/gradient-png'
-import { BACKGROUND, layerDocument, layerNode } from '../testing/layer-documents'
+import { BACKGROUND, layerDocument, layerNode, TEXT_GROUP } from '../testing/layer-documents'
 import { openIsland } from '../testing/open-island'
 import { applyBitmapEdit } from './apply-bitmap-edit'
 import { copyableSelection } from './copy-region'
@@ -84,7 +85,7 @@ describe.each<RepairSurface>(['clean', 'source'])(
         )
       }
       service.routes.set(APPLY, ({ base_revision }: { base_revision: number }) => {
-        if (base_revision !== service.document.revision)
+        if (base_revision !== service.document.revision || separationBusy(service.document))
           throw new DesktopApiError('CONFLICT', '冲突', 409)
         takeBitmap()
         return { document: service.document }
@@ -187,6 +188,31 @@ describe.each<RepairSurface>(['clean', 'source'])(
       await apply()
       expect([state().saveState, shownImage()]).toEqual(['saved', assetContentUrl('painted-8')])
     })
+
+    test.runIf(surface === 'source')(
+      'a separation that ran unnoticed is no conflict, and the painting is applied to its result',
+      async () => {
+        const { service, state, node, apply, saved } = await open()
+        service.document = { ...service.document, status: 'separating' }
+        await apply()
+        expect([state().saveState, state().noticeText]).toEqual([
+          'saved',
+          '正在分离图层，结束后才能保存修改。',
+        ])
+        const found = layerNode('found', 'ellipse', { parent_id: TEXT_GROUP })
+        service.write([...service.nodes, found], {
+          status: 'ready',
+          stable_separation_id: 'new',
+          clean_background_url: assetContentUrl('clean'),
+        })
+        await apply()
+        expect([state().saveState, node('found')?.id, saved()]).toEqual([
+          'saved',
+          'found',
+          [shape.x, 'painted-7'],
+        ])
+      },
+    )
 
     test.each(['layers', 'bitmap'])(
       'a change of the %s in another window is still a conflict',

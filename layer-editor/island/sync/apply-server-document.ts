@@ -48,9 +48,8 @@ async function rebuild(
   // That save may have produced a newer revision than `received`.
   const { currentDocument } = island.store.getState()
   const document = currentDocument.revision > received.revision ? currentDocument : received
-  const shown = hasNewResult(currentDocument, document)
-    ? withUnsavedLayers(island, document)
-    : document
+  const isNewResult = hasNewResult(currentDocument, document)
+  const shown = isNewResult ? withUnsavedLayers(island, document) : document
   const adapter = await buildLayerGraph(shown)
   if (island.disposed) return false
 
@@ -62,7 +61,8 @@ async function rebuild(
   applyViewVisibility(island)
   if (!preferredView) selectBackground(island)
   // After an applied bitmap the user goes on where they were painting.
-  const isInPlace = preferredView && isSameSize(document.canvas, currentDocument.canvas)
+  const isInPlace =
+    preferredView && !isNewResult && isSameSize(document.canvas, currentDocument.canvas)
   if (!isInPlace) await fitWorkspace(island)
   return runTextFit(island)
 }

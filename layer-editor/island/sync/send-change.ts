@@ -6,7 +6,7 @@ import { adoptSeparation, showResultAgain } from './adopt-document-record'
 import { isConflictError, sameNodes } from './conflict'
 import { canKeepEdits, holdsOurLayers, sameUserLayers } from './unsaved-layers'
 
-const SEPARATION_MESSAGE = '正在分离图层，结束后才能保存修改。'
+export const SEPARATION_MESSAGE = '正在分离图层，结束后才能保存修改。'
 
 /**
  * Sends a change that is based on the last document received. A 409 is no conflict if it comes
