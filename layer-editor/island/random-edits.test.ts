@@ -9,6 +9,7 @@ import { type SeededRandom, seededRandom } from '../../engine/document/testing/s
 import { createCanvasInputController } from '../../engine/editor/input/canvas-input-controller'
 import { getEditedText, insertText } from '../../engine/editor/input/text/edited-text'
 import { countDifferentPixels } from '../../engine/render/testing/scene-fixture'
+import { DesktopApiError } from '../../renderer/api/client/desktop-api-error'
 import { assetContentUrl } from '../document/layer-asset-url'
 import { applyBitmapEdit } from '../repair/apply-bitmap-edit'
 import { requestSeparation } from '../separation/request-separation'
@@ -297,7 +298,9 @@ async function applyPainting(
 
 function addPaintingRoutes(service: FakeService): void {
   for (const surface of ['source', 'clean'] as const) {
-    service.routes.set(APPLY[surface], () => {
+    service.routes.set(APPLY[surface], ({ base_revision }: { base_revision: number }) => {
+      if (base_revision !== service.document.revision)
+        throw new DesktopApiError('CONFLICT', '冲突', 409)
       const id = `painted-${service.document.revision}`
       const url = assetContentUrl(id)
       service.assets.set(url, onePixel([service.document.revision % 256, 99, 0]))

@@ -1,4 +1,4 @@
-import { LAYER_ASSET_MAX_BYTES } from '../../contract/layer-document'
+import { LAYER_ASSET_MAX_BYTES, type LayerDocument } from '../../contract/layer-document'
 import { readFileBase64 } from '../../renderer/api/client/read-file-base64'
 import {
   applyLayerSourceBitmap,
@@ -14,7 +14,11 @@ import { applyServerDocument } from '../island/sync/apply-server-document'
 import { isConflictError } from '../island/sync/conflict'
 import { ensureSaved } from '../island/sync/ensure-saved'
 import { saveNow } from '../island/sync/save-if-dirty'
-import { clearUnconfirmedChanges, SEPARATION_MESSAGE } from '../island/sync/send-change'
+import {
+  clearUnconfirmedChanges,
+  holdsOnlyOurChanges,
+  SEPARATION_MESSAGE,
+} from '../island/sync/send-change'
 import { storeUneditedRevision } from '../island/sync/unedited-revision'
 import { holdsOurLayers } from '../island/sync/unsaved-layers'
 import { markDocumentDirty } from '../island/tracking'
@@ -94,12 +98,7 @@ async function applyBackgroundRepair(island: Island, dataUrl: string): Promise<v
 }
 
 async function applySourceBitmap(island: Island, dataUrl: string): Promise<void> {
-  const { document, application } = await sendBitmap(island, applyLayerSourceBitmap, dataUrl).catch(
-    async (error) => {
-      const revision = await revisionAfterSeparation(island, error)
-      return sendBitmap(island, applyLayerSourceBitmap, dataUrl, revision)
-    },
-  )
+  const { document, application } = await sendBitmap(island, applyLayerSourceBitmap, dataUrl)
   if (application?.is_current === false) {
     // Another change has replaced the bitmap, and that change must not be mistaken for ours.
     clearUnconfirmedChanges(island)
@@ -112,33 +111,35 @@ async function applySourceBitmap(island: Island, dataUrl: string): Promise<void>
 }
 
 /** The bitmap counts as unconfirmed until a rebuild, which can fail after the service took it. */
-function sendBitmap<Response>(
+async function sendBitmap<Response>(
   island: Island,
   post: (documentId: string, baseRevision: number, dataUrl: string) => Promise<Response>,
   dataUrl: string,
-  revision = island.store.getState().currentDocument.revision,
 ): Promise<Response> {
-  const { id } = island.store.getState().currentDocument
+  const { id, revision } = island.store.getState().currentDocument
   island.hasUnconfirmedBitmap = true
-  return post(id, revision, dataUrl)
+  try {
+    return await post(id, revision, dataUrl)
+  } catch (error) {
+    if (!isConflictError(error)) throw error
+    island.hasUnconfirmedBitmap = false
+    const { document } = await getLayerDocument(id)
+    if (!canStillApply(island, document)) throw error
+    if (separationBusy(document)) throw new Error(SEPARATION_MESSAGE)
+    island.hasUnconfirmedBitmap = true
+    return post(id, document.revision, dataUrl)
+  }
 }
 
-/**
- * The revision to apply a source bitmap to, if it was rejected only because of a separation that
- * this window did not know of: that leaves the source image as it is. Otherwise rethrows.
- */
-async function revisionAfterSeparation(island: Island, error: unknown): Promise<number> {
-  if (!isConflictError(error)) throw error
-  island.hasUnconfirmedBitmap = false
+/** Whether the painted image is unchanged, as the source image is after a separation. */
+function canStillApply(island: Island, document: LayerDocument): boolean {
   const { currentDocument } = island.store.getState()
-  const { document } = await getLayerDocument(currentDocument.id)
-  const isOnlySeparated =
+  const isSeparatedAnew =
+    activeRepairSurface(island) === 'source' &&
     (separationBusy(document) || hasNewResult(currentDocument, document)) &&
     document.source_asset_id === currentDocument.source_asset_id &&
     holdsOurLayers(island, document.document)
-  if (!isOnlySeparated) throw error
-  if (separationBusy(document)) throw new Error(SEPARATION_MESSAGE)
-  return document.revision
+  return isSeparatedAnew || holdsOnlyOurChanges(island, document)
 }
 
 /** Saves, to learn whether the service accepted the bitmap and to get its revision and image. */

@@ -61,7 +61,8 @@ function canShowResultAgain(island: Island, document: LayerDocument): boolean {
   return island.store.getState().revealPhase === 'preparing' && canKeepEdits(island, document)
 }
 
-function holdsOnlyOurChanges(island: Island, received: LayerDocument): boolean {
+/** Whether the document is as we received it, or as a change of ours has left it. */
+export function holdsOnlyOurChanges(island: Island, received: LayerDocument): boolean {
   const { currentDocument, savedBody } = island.store.getState()
   // A separation that has ended without a result leaves the document as we received it.
   const known = [{ ...currentDocument, document: savedBody }, ...island.unconfirmedSaves]
