@@ -448,6 +448,46 @@ test('a text that was made narrower in an instance grows with the text of the co
   expect(copy!.height).toBeGreaterThan(height)
 })
 
+test.each(['duplicated', 'pasted', 'moved out', 'detached'])(
+  'a text that was widened in a nested instance stays wide when the instance is %s',
+  async (action) => {
+    const { editor, graph, page, small, add } = componentFixture()
+    const texts = [
+      add('TEXT', { name: 'title', text: 'Title', textAutoResize: 'WIDTH_AND_HEIGHT' }, small),
+      add('TEXT', { name: 'note', text: 'Note', textAutoResize: 'HEIGHT' }, small),
+    ]
+    const card = add('COMPONENT')
+    graph.createInstance(small.id, card.id)
+    const outer = graph.createInstance(card.id, page.id)!
+    const find = (root: SceneNode, name: string) =>
+      graph.flattenTree(root.id).find(({ node }) => node.name === name)!.node
+    await syncDone()
+    const button = graph.getNode(outer.childIds[0]!)!
+    for (const { name } of texts) editor.updateNodeWithUndo(find(button, name).id, { width: 150 })
+    await syncDone()
+
+    editor.select([action === 'detached' ? outer.id : button.id])
+    if (action === 'duplicated') editor.duplicateSelected()
+    if (action === 'pasted') {
+      const formats: string[] = []
+      await editor.writeCopyData({ setData: (_type, data) => void formats.push(data) })
+      await editor.pasteFromHTML(formats[0]!)
+    }
+    if (action === 'moved out') editor.reorderChildWithUndo(button.id, page.id, 0)
+    if (action === 'detached') editor.detachInstance()
+    await syncDone()
+    const released = action === 'detached' ? button : editor.getSelectedNode()!
+    for (const { id } of texts)
+      editor.updateNodeWithUndo(id, { text: 'A text that is too long for a single line' })
+    await syncDone()
+    for (const { name } of texts) {
+      const { width, height } = find(released, name)
+      expect(width).toBe(150)
+      expect(height).toBeGreaterThan(30)
+    }
+  },
+)
+
 test.each(['ungroupSelected', 'createComponentFromSelection'] as const)(
   '%s restores the size of a layer whose group was resized in an outer instance',
   async (command) => {

@@ -112,7 +112,11 @@ function fittedGeometry(
   if (copy.type !== 'TEXT' || copy.textAutoResize === 'NONE') return resized
   const ownFields = FITTED_TEXT_FIELDS.filter((field) => !valuesEqual(original[field], copy[field]))
   if (ownFields.length === 0 && isEmpty(resized)) return resized
-  if (!fitText) return { ...resized, ...pickKeys(copy, ['width', 'height']) }
+  if (!fitText) {
+    // In a box of a fixed width only the height follows the text.
+    const width = copy.textAutoResize === 'WIDTH_AND_HEIGHT' && { width: copy.width }
+    return { ...resized, ...width, height: copy.height }
+  }
   const inherited = { ...copy, ...pickKeys(original, [...ownFields, ...BOX_FIELDS]) }
   const fitted = fitText(inherited, { ...pickKeys(copy, ownFields), ...resized })
   return pickKeys(

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { overrideKeyOf } from '../records/component-fields'
 import { graphFixture, redFills } from '../testing/graph-fixture'
+import { recordCopyEdits } from './own-edits'
 
 function setup() {
   const fixture = graphFixture()
@@ -57,6 +58,15 @@ test('a sync adds and reorders children, and leaves the content of a swapped ins
   graph.swapInstanceComponent(iconCopy.id, other.id)
   graph.syncInstances(component.id)
   expect([instance.childIds.length, iconCopy.childIds]).toEqual([3, []])
+})
+
+test('an imported instance keeps the width that its file stores for an edited text', () => {
+  const { graph, component, label, instance, labelCopy } = setup()
+  for (const { id } of [label, labelCopy]) graph.updateNode(id, { textAutoResize: 'HEIGHT' })
+  graph.updateNode(labelCopy.id, { text: 'Cancel', width: 60 })
+  recordCopyEdits(graph, instance, [labelCopy])
+  graph.syncInstances(component.id, { fitText: (_text, changes) => changes })
+  expect(labelCopy).toMatchObject({ text: 'Cancel', width: 60 })
 })
 
 test('a sync drops the caches of the nodes that it changes', () => {

@@ -228,7 +228,7 @@ function contentEdits(
   const geometryFields = GEOMETRY_FIELDS.filter(isChanged)
   if (geometryFields.length === 0) return edits
   const inherited = inheritedGeometry(graph, owner, original, copy, { fitText })
-  if (fitText && copy.type === 'TEXT' && inherited.width !== copy.width) {
+  if (copy.type === 'TEXT' && inherited.width !== copy.width) {
     // The height that fits the text at its own width is no edit.
     const { height } = inheritedGeometry(graph, owner, original, copy, {
       fitText,
