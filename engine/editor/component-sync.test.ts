@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { followsComponent } from '../document/graph/instance-links'
 import { createSceneNode } from '../document/records/create-scene-node'
 import type { NodeId } from '../document/records/node-id'
 import { solidFill } from '../document/records/paint'
@@ -56,8 +57,13 @@ function contentOf(
 ): object {
   const { x, y, width, height } = node
   const defaults = createSceneNode(() => '', node.type)
+  // An instance that existed when its component was renamed has the former name.
+  const hasOwnName = followsComponent(graph, node)
   const changed = keysOf(node).filter(
-    (field) => !UNCOMPARED_FIELDS.has(field) && !valuesEqual(node[field], defaults[field]),
+    (field) =>
+      !UNCOMPARED_FIELDS.has(field) &&
+      !(field === 'name' && hasOwnName) &&
+      !valuesEqual(node[field], defaults[field]),
   )
   return {
     ...pickKeys(node, [...changed, 'type']),

@@ -4,11 +4,11 @@ import type { NodeId } from '../records/node-id'
 import { definedEntries } from '../records/plain-data'
 import type { SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
-import { INSTANCE_FIELDS } from './inherited-fields'
 import { followsComponent, ownerOf } from './instance-links'
 import { recordFieldEdits } from './own-edits'
 import { releaseFromInstance } from './release-copies'
 import { syncInstance } from './sync-instances'
+import { INSTANCE_SYNCED_FIELDS } from './synced-fields'
 import { childrenOf, existingNodes, isDescendant } from './traversal'
 
 export function cloneTree(
@@ -41,7 +41,10 @@ export function cloneTree(
   // An instance inside its own component lacks content that it can have outside of it.
   if (copies.some(({ type }) => type === 'COMPONENT'))
     for (const copy of copies) if (followsComponent(graph, copy)) syncInstance(graph, copy)
-  // A name such as "Button copy" must survive the next sync.
-  recordFieldEdits(graph, top, new Set(INSTANCE_FIELDS.filter((field) => field in overrides)))
+  recordFieldEdits(
+    graph,
+    top,
+    new Set(INSTANCE_SYNCED_FIELDS.filter((field) => field in overrides)),
+  )
   return top
 }

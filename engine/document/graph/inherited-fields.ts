@@ -12,9 +12,6 @@ import { INSTANCE_SYNCED_FIELDS } from './synced-fields'
 /** Extends the changes of an auto-sizing text by the box that fits it. */
 export type TextFitter = (text: SceneNode, changes: NodeChanges) => NodeChanges
 
-/** The fields that an instance takes from its component. */
-export const INSTANCE_FIELDS = ['name', ...INSTANCE_SYNCED_FIELDS] as const
-
 const BOX_FIELDS = ['x', 'y', 'width', 'height'] as const
 const OUTLINE_FIELDS = ['vectorNetwork', 'fillGeometry', 'strokeGeometry'] as const
 
@@ -33,11 +30,14 @@ const CONTENT_FIELDS = [
   'booleanOperation' as const,
 ].filter((field): field is keyof NodeFields => !NOT_COPIED.has(field))
 
-const INSTANCE_FIELD_SET: ReadonlySet<string> = new Set(INSTANCE_FIELDS)
-// A swapped instance stays one when the component detaches its original.
-const PLACEMENT_FIELDS = CONTENT_FIELDS.filter(
-  (field) => field !== 'type' && !INSTANCE_FIELD_SET.has(field),
-)
+const NOT_PLACEMENT: ReadonlySet<string> = new Set([
+  ...INSTANCE_SYNCED_FIELDS,
+  // It may be named after its component.
+  'name',
+  // A swapped instance stays one when the component detaches its original.
+  'type',
+])
+const PLACEMENT_FIELDS = CONTENT_FIELDS.filter((field) => !NOT_PLACEMENT.has(field))
 
 const FITTED_TEXT_FIELDS = CONTENT_FIELDS.filter((field) => TEXT_MEASURE_KEYS.has(field))
 

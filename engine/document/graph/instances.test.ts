@@ -60,6 +60,26 @@ test('a sync adds and reorders children, and leaves the content of a swapped ins
   expect([instance.childIds.length, iconCopy.childIds]).toEqual([3, []])
 })
 
+test('an instance is named after its component until it is renamed, and its layers follow theirs', () => {
+  const { graph, page, add, component, label, instance, labelCopy } = setup()
+  const renamed = graph.createInstance(component.id, page.id)!
+  graph.updateNode(renamed.id, { name: 'Mine' })
+  const [small, large] = ['Small', 'Large'].map((name) => add('COMPONENT', { name }))
+  const nested = graph.createInstance(small!.id, component.id)!
+  graph.updateNode(component.id, { name: 'Link' })
+  graph.updateNode(label.id, { name: 'Title' })
+  graph.updateNode(nested.id, { name: 'Icon' })
+  graph.syncInstances(component.id)
+  const copy = graph.getChildren(instance.id)[1]!
+  expect([instance, labelCopy, copy].map(({ name }) => name)).toEqual(['Button', 'Title', 'Icon'])
+
+  graph.updateNode(nested.id, { name: 'Small' })
+  graph.syncInstances(component.id)
+  for (const { id } of [copy, renamed]) graph.swapInstanceComponent(id, large!.id)
+  graph.syncInstances(component.id)
+  expect([copy.name, renamed.name]).toEqual(['Large', 'Mine'])
+})
+
 test('an imported instance keeps the width that its file stores for an edited text', () => {
   const { graph, component, label, instance, labelCopy } = setup()
   for (const { id } of [label, labelCopy]) graph.updateNode(id, { textAutoResize: 'HEIGHT' })

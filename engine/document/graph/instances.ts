@@ -4,7 +4,7 @@ import type { NodeId } from '../records/node-id'
 import { definedEntries } from '../records/plain-data'
 import type { NodeFields, SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
-import { INSTANCE_FIELDS, inheritedValue } from './inherited-fields'
+import { inheritedValue } from './inherited-fields'
 import { unindexInstance } from './instance-index'
 import {
   followsComponent,
@@ -15,7 +15,7 @@ import {
 } from './instance-links'
 import { recordFieldEdits, recordOwnEdits, removalKeyOf, setOverrides } from './own-edits'
 import { releaseContent, releaseCopiesFromOutside, releaseFromInstance } from './release-copies'
-import { copyInstanceSyncedFields } from './synced-fields'
+import { copyInstanceSyncedFields, INSTANCE_SYNCED_FIELDS } from './synced-fields'
 import { childrenOf, existingNodes, isDescendant } from './traversal'
 
 // An instance inside its own component would copy itself without end, so that is always rejected.
@@ -57,7 +57,11 @@ export function createInstance(
     ...definedEntries(overrides),
   })
   copyChildrenInto(graph, componentId, instance.id)
-  recordFieldEdits(graph, instance, new Set(INSTANCE_FIELDS.filter((field) => field in overrides)))
+  recordFieldEdits(
+    graph,
+    instance,
+    new Set(INSTANCE_SYNCED_FIELDS.filter((field) => field in overrides)),
+  )
   return instance
 }
 

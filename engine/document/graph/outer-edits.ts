@@ -1,8 +1,8 @@
 import type { NodeId } from '../records/node-id'
 import type { NodeChanges, NodeFields, NodeLookup, SceneNode } from '../records/scene-node'
-import { contentFieldsOf, INSTANCE_FIELDS } from './inherited-fields'
+import { contentFieldsOf } from './inherited-fields'
 import { followsComponent, originalIdsOf, ownerOf } from './instance-links'
-import { copyFieldValues } from './synced-fields'
+import { copyFieldValues, INSTANCE_SYNCED_FIELDS } from './synced-fields'
 import { ancestorsOf, descendantsOf, existingNodes, isDescendant } from './traversal'
 
 // A component may edit an instance that it contains. In an outer instance where the user swapped
@@ -21,7 +21,7 @@ export function outerEditsOf(graph: NodeLookup, instance: SceneNode): OuterEdits
     for (const [node, fields] of editsInside(graph, original)) {
       const target = node === original ? component : counterpart(graph, node, original, component)
       if (!target) continue
-      const inherited = node === original ? INSTANCE_FIELDS : contentFieldsOf(graph, node)
+      const inherited = node === original ? INSTANCE_SYNCED_FIELDS : contentFieldsOf(graph, node)
       const changed = inherited.filter((field) => fields.has(field))
       edits.set(target.id, { ...edits.get(target.id), ...copyFieldValues(node, changed) })
     }

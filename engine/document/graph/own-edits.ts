@@ -12,7 +12,6 @@ import type { GraphCore } from './graph-core'
 import {
   contentFieldsOf,
   GEOMETRY_FIELDS,
-  INSTANCE_FIELDS,
   inheritedGeometry,
   inheritedValue,
   type TextFitter,
@@ -27,6 +26,7 @@ import {
   ownerOfContent,
 } from './instance-links'
 import { type OuterEdits, outerEditsOf, withOuterEdits } from './outer-edits'
+import { INSTANCE_SYNCED_FIELDS } from './synced-fields'
 import { childrenOf, descendantsOf, existingNodes } from './traversal'
 
 // What the user changes in an instance is recorded in the `overrides` of the instance that owns the
@@ -190,7 +190,7 @@ function instanceEdits(
   const edits: InstanceOverrides = {}
   if (component?.type !== 'COMPONENT') return edits
   const inherited = withOuterEdits(outerEdits, component)
-  for (const field of INSTANCE_FIELDS) {
+  for (const field of INSTANCE_SYNCED_FIELDS) {
     if (!fields || fields.has(field))
       edits[field] = valuesEqual(inherited[field], instance[field]) ? undefined : true
   }

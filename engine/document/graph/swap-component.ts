@@ -2,11 +2,11 @@ import { copyIdOfKey, type InstanceOverrides, overrideKeyOf } from '../records/c
 import type { NodeId } from '../records/node-id'
 import type { SceneNode } from '../records/scene-node'
 import type { GraphCore } from './graph-core'
-import { INSTANCE_FIELDS } from './inherited-fields'
-import { followsComponent, originalIdOf, ownerOf } from './instance-links'
+import { followsComponent, mainComponentOf, originalIdOf, ownerOf } from './instance-links'
 import { replaceOverrides, setOverrides } from './own-edits'
 import { releaseCopiesFromOutside } from './release-copies'
 import { deriveContent } from './sync-instances'
+import { INSTANCE_SYNCED_FIELDS } from './synced-fields'
 import { isDescendant } from './traversal'
 
 /**
@@ -33,7 +33,12 @@ export function swapInstanceComponent(
       [overrideKeyOf(instanceId, 'componentId')]: componentId,
       [overrideKeyOf(instanceId, 'sourceComponentId')]: originalId,
     })
-  graph.updateNode(instanceId, { componentId })
+  const previous = mainComponentOf(graph, instance)
+  const isNamedAfterComponent = !previous || previous.name === instance.name
+  graph.updateNode(instanceId, {
+    componentId,
+    ...(isNamedAfterComponent && { name: component.name }),
+  })
   replaceOverrides(graph, instance, overrides)
   const changed = deriveContent({ graph, component, instance, changed: new Map() })
   // These events make the editor refit texts that kept the user's words.
@@ -49,7 +54,7 @@ function collectOverrides(graph: GraphCore, instance: SceneNode): InstanceOverri
     const id = copyIdOfKey(key)
     return id !== instance.id && isDescendant(graph, id, instance.id)
   })
-  const ownFields = INSTANCE_FIELDS.filter((field) =>
+  const ownFields = INSTANCE_SYNCED_FIELDS.filter((field) =>
     Object.hasOwn(owner.overrides, overrideKeyOf(instance.id, field)),
   )
   return {

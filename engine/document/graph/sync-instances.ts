@@ -14,7 +14,6 @@ import {
 import type { GraphCore } from './graph-core'
 import {
   contentFieldsOf,
-  INSTANCE_FIELDS,
   inheritedGeometry,
   inheritedValue,
   type TextFitter,
@@ -23,7 +22,7 @@ import { indexInstance, unindexInstance } from './instance-index'
 import { followsComponent, originalIdsOf, ownerOf } from './instance-links'
 import { getInstances } from './instances'
 import { type OuterEdits, outerEditsOf, withOuterEdits } from './outer-edits'
-import { copyFieldValue } from './synced-fields'
+import { copyFieldValue, INSTANCE_SYNCED_FIELDS } from './synced-fields'
 import { ancestorsOf, childrenOf } from './traversal'
 import { invalidateNodeCaches } from './update-node'
 
@@ -148,7 +147,7 @@ function inheritInstanceFields(sync: InstanceSync): boolean {
   const { instance } = sync
   const component = withOuterEdits(sync.outerEdits, sync.component)
   const changes: NodeChanges = {}
-  for (const field of INSTANCE_FIELDS) {
+  for (const field of INSTANCE_SYNCED_FIELDS) {
     if (
       !valuesEqual(component[field], instance[field]) &&
       !Object.hasOwn(instance.overrides, field)
