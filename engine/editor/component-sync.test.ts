@@ -5,8 +5,9 @@ import type { NodeId } from '../document/records/node-id'
 import { solidFill } from '../document/records/paint'
 import { keysOf, pickKeys, valuesEqual } from '../document/records/plain-data'
 import { CONTAINER_TYPES, type NodeChanges, type SceneNode } from '../document/records/scene-node'
-import { closeTo, expectConsistentTree, RED } from '../document/testing/graph-fixture'
+import { closeTo, expectConsistentTree, RED, redFills } from '../document/testing/graph-fixture'
 import { type SeededRandom, seededRandom } from '../document/testing/seeded-random'
+import { loadTestFonts } from '../fonts/testing/test-fonts'
 import { readBack } from '../interchange/fig/testing/read-back'
 import { withTextAutoResize } from './commands/nodes/text-auto-resize'
 import { componentFixture } from './testing/component-fixture'
@@ -327,6 +328,8 @@ test.each([0, 1, 2, 3, 23, 131, 187])(
     const state = () => {
       const withoutSource = (key: string, value: unknown) => {
         if (typeof value === 'number') return Number(value.toFixed(1))
+        // The order of the keys has no meaning.
+        if (key === 'overrides') return Object.entries(value as object).sort()
         return key === 'source' ? undefined : value
       }
       return new Map(
@@ -530,6 +533,57 @@ test('a pinned layer in a widened nested instance follows a resize of the inner 
   await syncDone()
   expect(graph.getNode(button.childIds.at(-1)!)!.x).toBe(160)
 })
+
+test.each(['typing', 'an update', 'a slider', 'a nudge'])(
+  'undo after %s in an instance keeps an own value that the component has by now too',
+  async (kind) => {
+    const { editor, graph, small, instance, addRenderer } = componentFixture()
+    await loadTestFonts()
+    await (await addRenderer()).loadFonts()
+    const [label, copy] = [small, instance].map(
+      (root) => graph.flattenTree(root.id).find(({ node }) => node.name === 'label')!.node,
+    )
+    const [own, edited, later]: NodeChanges[] = {
+      typing: [{ text: 'Sale' }, { text: 'Sale!' }, { text: 'New' }],
+      'an update': [{ fills: redFills() }, { fills: redFills(2) }, { fills: redFills(3) }],
+      'a slider': [{ opacity: 0.5 }, { opacity: 0.6 }, { opacity: 0.7 }],
+      'a nudge': [{ x: 5 }, { x: 6 }, { x: 7 }],
+    }[kind]!
+    for (const node of [copy!, label!]) {
+      editor.updateNodeWithUndo(node.id, own!)
+      await syncDone()
+    }
+    const overrides = { ...instance.overrides }
+    if (kind === 'typing') {
+      editor.startTextEditing(copy!.id)
+      editor.textEditor!.insert('!', copy!)
+    }
+    if (kind === 'an update') editor.updateNodeWithUndo(copy!.id, edited!)
+    else if (kind !== 'a nudge') graph.updateNode(copy!.id, edited!)
+    await syncDone()
+    if (kind === 'typing') editor.commitTextEdit()
+    if (kind === 'a slider') editor.commitNodeUpdate(copy!.id, own!)
+    if (kind === 'a nudge') {
+      editor.select([copy!.id])
+      editor.nudgeSelected(1, 0)
+    }
+    await syncDone()
+    expect(copy).toMatchObject(edited!)
+    const editedOverrides = { ...instance.overrides }
+    for (const [step, expected] of [
+      [editor.undoAction, overrides],
+      [editor.redoAction, editedOverrides],
+      [editor.undoAction, overrides],
+    ] as const) {
+      step()
+      await syncDone()
+      expect(instance.overrides).toEqual(expected)
+    }
+    editor.updateNodeWithUndo(label!.id, later!)
+    await syncDone()
+    expect(copy).toMatchObject(own!)
+  },
+)
 
 test('style runs follow the text, and runs of an instance stay on their characters', async () => {
   const { graph, page, add } = componentFixture()

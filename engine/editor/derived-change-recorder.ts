@@ -3,6 +3,7 @@
 // changes are collected here and become part of whichever undo entry the command records.
 import { parentOf } from '../document/geometry/node-transform'
 import { existingNodes } from '../document/graph/traversal'
+import type { InstanceOverrides } from '../document/records/component-fields'
 import type { NodeId } from '../document/records/node-id'
 import { keysOf, pickKeys } from '../document/records/plain-data'
 import type { NodeLookup, SceneNode } from '../document/records/scene-node'
@@ -15,6 +16,10 @@ export interface DerivedChanges {
   overwritten: Map<NodeId, Partial<SceneNode>>
   /** The nodes that a sync added to instances. */
   copyIds: Set<NodeId>
+  /** By instance, the former entries of its `overrides`; undefined for those that it lacked. */
+  overrides: Map<NodeId, InstanceOverrides>
+  /** The same, from edits before this entry that have none themselves, such as each typed letter. */
+  earlierOverrides: Map<NodeId, InstanceOverrides>
 }
 
 /** Collects the derived changes of one call stack and of the sync that follows it. */
@@ -29,6 +34,11 @@ export class DerivedChangeRecorder {
   /** Call before the fields are overwritten. */
   keepValues(node: SceneNode, fields: readonly (keyof SceneNode)[]): void {
     keepOldest(this.pending, node.id, valuesOf(node, fields))
+  }
+
+  /** Call before the entries of the instance's `overrides` are changed. */
+  keepOverrides(instance: SceneNode, keys: readonly string[]): void {
+    keepOverridesOf(this.pending, instance.id, pickKeys(instance.overrides, keys))
   }
 
   keepCreated(id: NodeId): void {
@@ -49,7 +59,13 @@ export class DerivedChangeRecorder {
   settle(): void {
     const { latest, pending } = this
     this.pending = noChanges()
-    if (!latest) return
+    if (!latest) {
+      this.pending.earlierOverrides = pending.earlierOverrides
+      for (const [id, overrides] of pending.overrides)
+        addMissing(pending.earlierOverrides, id, overrides)
+      return
+    }
+    for (const [id, overrides] of pending.overrides) keepOverridesOf(latest, id, overrides)
     for (const [id, values] of pending.overwritten) keepOldest(latest, id, values)
     for (const id of pending.copyIds) addCopy(latest, id)
   }
@@ -66,7 +82,12 @@ export class DerivedChangeRecorder {
 }
 
 function noChanges(): DerivedChanges {
-  return { overwritten: new Map(), copyIds: new Set() }
+  return {
+    overwritten: new Map(),
+    copyIds: new Set(),
+    overrides: new Map(),
+    earlierOverrides: new Map(),
+  }
 }
 
 /** A node that a sync deleted before and made again is no addition. */
@@ -76,17 +97,24 @@ function addCopy({ overwritten, copyIds }: DerivedChanges, id: NodeId): void {
 
 function valuesOf(node: SceneNode, fields: readonly (keyof SceneNode)[]): Partial<SceneNode> {
   const values = pickKeys(node, fields)
-  // The only list that is changed in place.
+  // Only these are changed in place.
   if (values.childIds) values.childIds = [...values.childIds]
+  if (values.overrides) values.overrides = { ...values.overrides }
   return values
 }
 
 /** The changes that take the nodes back to what they are now, once `changes` were reverted. */
 export function oppositeOf(
   graph: NodeLookup,
-  { overwritten, copyIds }: DerivedChanges,
+  { overwritten, copyIds, ...former }: DerivedChanges,
 ): DerivedChanges {
   const opposite = noChanges()
+  for (const name of ['overrides', 'earlierOverrides'] as const) {
+    for (const [id, overrides] of former[name]) {
+      const current = graph.getNode(id)?.overrides
+      if (current) opposite[name].set(id, pickKeys(current, keysOf(overrides)))
+    }
+  }
   for (const [id, values] of overwritten) {
     const node = graph.getNode(id)
     if (node) keepOldest(opposite, id, valuesOf(node, keysOf(values)))
@@ -102,4 +130,23 @@ export function oppositeOf(
 
 function keepOldest({ overwritten }: DerivedChanges, id: NodeId, values: Partial<SceneNode>): void {
   overwritten.set(id, { ...values, ...overwritten.get(id) })
+}
+
+function keepOverridesOf(
+  { overwritten, overrides }: DerivedChanges,
+  id: NodeId,
+  values: InstanceOverrides,
+): void {
+  // The record of a deleted node has them all.
+  if (!overwritten.get(id)?.overrides) addMissing(overrides, id, values)
+}
+
+function addMissing(
+  overridesById: Map<NodeId, InstanceOverrides>,
+  id: NodeId,
+  values: InstanceOverrides,
+): void {
+  const known = overridesById.get(id) ?? {}
+  for (const key of Object.keys(values)) if (!Object.hasOwn(known, key)) known[key] = values[key]
+  overridesById.set(id, known)
 }

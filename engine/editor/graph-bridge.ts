@@ -45,6 +45,9 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
     derivedWillUpdate(node, fields) {
       derivedChanges.keepValues(node, fields)
     },
+    overridesWillUpdate(instance, keys) {
+      derivedChanges.keepOverrides(instance, keys)
+    },
     // A tool requests its own repaint after a round of previews.
     previewUpdated(id, changes) {
       invalidateRendererCaches(renderers, id, changes, false)

@@ -1,22 +1,22 @@
-import { isMovedCopy, ownerOf, ownerOfContent } from '../document/graph/instance-links'
+import { parentOf } from '../document/geometry/node-transform'
+import {
+  copiesByOriginal,
+  isMovedCopy,
+  ownerOf,
+  ownerOfContent,
+} from '../document/graph/instance-links'
 import { keepEditsOfDeletedComponent } from '../document/graph/instances'
-import { recordFieldEdits, recordRemoval } from '../document/graph/own-edits'
-import { recordMove } from '../document/graph/release-copies'
+import { recordChildOrder, recordFieldEdits, recordRemoval } from '../document/graph/own-edits'
+import { type FormerPlace, recordMove } from '../document/graph/release-copies'
 import type { SceneGraph } from '../document/graph/scene-graph'
 import type { NodeId } from '../document/records/node-id'
 import type { NodeFields, SceneNode } from '../document/records/scene-node'
 import { withTextAutoResize } from './commands/nodes/text-auto-resize'
 
-interface Move {
-  oldParent: SceneNode | undefined
-  /** The instance whose content the node was in. */
-  oldOwner: SceneNode | undefined
-}
-
 /** What the user changed since the edits in instances were last recorded in their overrides. */
 export class InstanceEdits {
   private fields = new Map<NodeId, Set<keyof NodeFields>>()
-  private moves = new Map<NodeId, Move>()
+  private moves = new Map<NodeId, FormerPlace>()
   /** The deleted nodes, each with the instance whose content it was in. */
   private deleted = new Map<SceneNode, SceneNode | undefined>()
 
@@ -43,16 +43,28 @@ export class InstanceEdits {
     this.fields = new Map()
     this.moves = new Map()
     this.deleted = new Map()
+    // Searching an instance again for each node would take quadratic time.
+    const copiesByOwner = new Map<SceneNode, Map<NodeId, SceneNode>>()
+    const remainingCopies = (owner: SceneNode) => {
+      const copies = copiesByOwner.get(owner) ?? copiesByOriginal(graph, owner)
+      copiesByOwner.set(owner, copies)
+      return copies
+    }
     for (const [node, owner] of deleted) {
       if (graph.getNode(node.id)) continue
       const isOutermost = graph.getNode(node.parentId ?? '') !== undefined
-      if (owner && (isOutermost || isMovedCopy(owner, node))) recordRemoval(graph, owner, node)
+      if (owner && (isOutermost || isMovedCopy(owner, node)))
+        recordRemoval(graph, owner, node, remainingCopies(owner))
       if (node.type === 'COMPONENT') keepEditsOfDeletedComponent(graph, node.id)
     }
-    for (const [id, { oldOwner, oldParent }] of moves) {
+    const reorderedParents = new Set<SceneNode | undefined>()
+    for (const [id, place] of moves) {
       const node = graph.getNode(id)
-      if (node) recordMove(graph, node, oldOwner, oldParent)
+      if (!node) continue
+      recordMove(graph, node, place, remainingCopies)
+      reorderedParents.add(place.oldParent).add(parentOf(node, graph))
     }
+    for (const parent of reorderedParents) if (parent) recordChildOrder(graph, parent)
     for (const [id, changed] of fields) {
       const node = graph.getNode(id)
       if (!node) continue

@@ -105,7 +105,7 @@ export function detachInstance(graph: GraphCore, id: NodeId): void {
   if (instance?.type !== 'INSTANCE') return
   const owner = ownerOf(graph, instance)
   const formerOwner = followsComponent(graph, instance) ? instance : owner
-  const formerOverrides = formerOwner?.overrides ?? {}
+  const formerOverrides = { ...formerOwner?.overrides }
   if (owner) {
     const originalId = originalIdOf(graph, owner, instance)
     if (originalId && owner === formerOwner)

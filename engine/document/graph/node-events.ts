@@ -8,6 +8,8 @@ export interface NodeEvents {
   'node:updated': [id: NodeId, changes: NodeChanges]
   /** Emitted before layout or an instance sync overwrites these fields, or deletes the node. */
   'node:derivedWillUpdate': [node: SceneNode, fields: readonly (keyof SceneNode)[]]
+  /** Emitted before these entries of an instance's `overrides` are changed in place. */
+  'node:overridesWillUpdate': [instance: SceneNode, keys: readonly string[]]
   'node:previewUpdated': [id: NodeId, changes: NodeChanges]
   /** The record keeps its `parentId`. */
   'node:deleted': [id: NodeId, node: SceneNode]
@@ -19,6 +21,7 @@ export interface NodeEventHandlers {
   created?(...args: NodeEvents['node:created']): void
   updated?(...args: NodeEvents['node:updated']): void
   derivedWillUpdate?(...args: NodeEvents['node:derivedWillUpdate']): void
+  overridesWillUpdate?(...args: NodeEvents['node:overridesWillUpdate']): void
   previewUpdated?(...args: NodeEvents['node:previewUpdated']): void
   deleted?(...args: NodeEvents['node:deleted']): void
   reparented?(...args: NodeEvents['node:reparented']): void
@@ -29,12 +32,13 @@ export function subscribeToNodeEvents(
   emitter: Emitter<NodeEvents>,
   handlers: NodeEventHandlers,
 ): Unsubscribe {
-  const { created, updated, derivedWillUpdate, previewUpdated, deleted, reparented, reordered } =
-    handlers
+  const { created, updated, previewUpdated, deleted, reparented, reordered } = handlers
+  const { derivedWillUpdate, overridesWillUpdate } = handlers
   const subscriptions = [
     created && emitter.on('node:created', created),
     updated && emitter.on('node:updated', updated),
     derivedWillUpdate && emitter.on('node:derivedWillUpdate', derivedWillUpdate),
+    overridesWillUpdate && emitter.on('node:overridesWillUpdate', overridesWillUpdate),
     previewUpdated && emitter.on('node:previewUpdated', previewUpdated),
     deleted && emitter.on('node:deleted', deleted),
     reparented && emitter.on('node:reparented', reparented),

@@ -65,9 +65,8 @@ export function replaceOverrides(
   instance: SceneNode,
   overrides: InstanceOverrides,
 ): void {
-  if (valuesEqual(overrides, instance.overrides)) return
-  graph.emitter.emit('node:derivedWillUpdate', instance, ['overrides'])
-  instance.overrides = overrides
+  const removed = Object.keys(instance.overrides).map((key) => [key, undefined])
+  setOverrides(graph, instance, { ...Object.fromEntries(removed), ...overrides })
 }
 
 /** Merges the changes into the instance's overrides; an undefined value removes its key. */
@@ -76,8 +75,19 @@ export function setOverrides(
   instance: SceneNode,
   changes: Readonly<InstanceOverrides>,
 ): void {
-  const overrides = definedEntries<InstanceOverrides>({ ...instance.overrides, ...changes })
-  replaceOverrides(graph, instance, overrides)
+  graph.emitter.emit('node:overridesWillUpdate', instance, Object.keys(changes))
+  assignOverrides(instance, changes)
+}
+
+/** Changes the record in place: with a copy for each edit, editing many layers takes quadratic time. */
+export function assignOverrides(
+  { overrides }: SceneNode,
+  changes: Readonly<InstanceOverrides>,
+): void {
+  for (const [key, value] of Object.entries(changes)) {
+    if (value === undefined) delete overrides[key]
+    else overrides[key] = value
+  }
 }
 
 /** Records which of these fields differ from the component, after the user changed them. */
@@ -119,9 +129,14 @@ export function recordChildOrder(graph: GraphCore, parent: SceneNode): void {
 }
 
 /** Records that the user deleted the node from the instance or moved it out of it. */
-export function recordRemoval(graph: GraphCore, owner: SceneNode, node: SceneNode): void {
+export function recordRemoval(
+  graph: GraphCore,
+  owner: SceneNode,
+  node: SceneNode,
+  remainingCopies: ReadonlyMap<NodeId, SceneNode> = copiesByOriginal(graph, owner),
+): void {
   const original = originalOf(graph, owner, node)
-  if (original && !copiesByOriginal(graph, owner).has(original.id))
+  if (original && !remainingCopies.has(original.id))
     setOverrides(graph, owner, { [removalKeyOf(original.id)]: true })
 }
 
@@ -283,9 +298,10 @@ function orderEdits(graph: GraphCore, owner: SceneNode, parent: SceneNode): Inst
   const original =
     parent === owner ? graph.getNode(owner.componentId ?? '') : originalOf(graph, owner, parent)
   if (!original) return {}
-  const positions = childrenOf(graph, parent.id)
-    .map((child) => original.childIds.indexOf(originalIdOf(graph, owner, child) ?? ''))
-    .filter((position) => position >= 0)
+  const originalPositions = new Map(original.childIds.map((id, index) => [id, index]))
+  const positions = childrenOf(graph, parent.id).flatMap(
+    (child) => originalPositions.get(originalIdOf(graph, owner, child) ?? '') ?? [],
+  )
   const isOwn = positions.some((position, index) => position < (positions[index - 1] ?? 0))
   return { [ownFieldKey(owner, parent, 'childIds')]: isOwn || undefined }
 }

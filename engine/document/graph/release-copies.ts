@@ -13,7 +13,6 @@ import {
   ownerOf,
 } from './instance-links'
 import {
-  recordChildOrder,
   recordOwnEdits,
   recordPlacement,
   recordRemoval,
@@ -26,24 +25,31 @@ import { childrenOf, descendantsOf, isDescendant, subtreeNodes } from './travers
 // A copy that leaves its instance (it is moved out, duplicated or pasted, or the instance is
 // detached) stands for nothing any more. An instance among such copies follows its component.
 
-/** Records that the user moved the node. `oldOwner` is the instance whose content it was in. */
+/** Where a node was before the user moved it. */
+export interface FormerPlace {
+  oldParent: SceneNode | undefined
+  /** The instance whose content the node was in. */
+  oldOwner: SceneNode | undefined
+}
+
+/** Records that the user moved the node, except for the order of the children around it. */
 export function recordMove(
   graph: GraphCore,
   node: SceneNode,
-  oldOwner: SceneNode | undefined,
-  oldParent: SceneNode | undefined,
+  { oldParent, oldOwner }: FormerPlace,
+  remainingCopies: (owner: SceneNode) => ReadonlyMap<NodeId, SceneNode>,
 ): void {
   const parent = parentOf(node, graph)
   if (oldParent && oldParent !== parent && oldOwner !== ownerOf(graph, node)) {
     if (oldOwner) {
       for (const it of subtreeNodes(graph, [node.id]))
-        if (it === node || isMovedCopy(oldOwner, it)) recordRemoval(graph, oldOwner, it)
+        if (it === node || isMovedCopy(oldOwner, it))
+          recordRemoval(graph, oldOwner, it, remainingCopies(oldOwner))
     }
     // The content of a detached instance is still linked to its former component.
     releaseFromInstance(graph, node, oldOwner?.overrides ?? {})
   }
   if (oldParent !== parent) recordPlacement(graph, node)
-  for (const changed of [oldParent, parent]) if (changed) recordChildOrder(graph, changed)
 }
 
 /** `formerOverrides` are those of the instance that owned the node. */
@@ -110,11 +116,18 @@ function followMainComponent(
   const kept: InstanceOverrides = {}
   const swapped: SceneNode[] = []
 
-  /** The node of the component that the copy stands for, through the instances in between. */
-  const finalOriginalId = (copy: SceneNode) =>
-    originalIdsOf(graph, copy, { overrides: formerOverrides }).find(
-      (id) => id !== component.id && isDescendant(graph, id, component.id),
-    ) ?? null
+  const linkedIds = new Set([component.id])
+
+  /**
+   * The node of the component that the copy stands for, through the instances in between. A component
+   * that lies in its own instance can have two copies of a node there; only one of them is linked.
+   */
+  function finalOriginalId(copy: SceneNode): NodeId | null {
+    const originalIds = originalIdsOf(graph, copy, { overrides: formerOverrides })
+    const id = originalIds.find((it) => !linkedIds.has(it) && isDescendant(graph, it, component.id))
+    if (id) linkedIds.add(id)
+    return id ?? null
+  }
 
   function relink(parent: SceneNode, originalParentId: NodeId | null): void {
     for (const copy of childrenOf(graph, parent.id)) {

@@ -1,5 +1,4 @@
 import { moveToSlots } from '../../../document/graph/child-slots'
-import { ownerOf } from '../../../document/graph/instance-links'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { type SubtreeSnapshot, snapshotSubtree } from '../../../document/graph/subtree-snapshot'
 import { copyFieldValues } from '../../../document/graph/synced-fields'
@@ -8,7 +7,6 @@ import type { NodeId } from '../../../document/records/node-id'
 import { keysOf, omitKeys, valuesEqual } from '../../../document/records/plain-data'
 import type { SceneNode } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
-import { applyChanges, captureFields } from '../history/changes-entry'
 
 /**
  * Runs an edit that changes fields in an instance or swaps components in it, as one undo step.
@@ -21,20 +19,13 @@ export function editInstanceWithUndo(
   id: NodeId,
   edit: () => void,
 ): void {
-  const node = context.graph.getNode(id)
-  // A swap is also recorded in the instance around this one.
-  const ownerId = node && ownerOf(context.graph, node)?.id
-  const capture = () => ({
-    subtree: snapshotSubtree(context.graph, id),
-    owner: captureFields(context.graph, ownerId ? [ownerId] : [], ['overrides']),
-  })
-  const before = capture()
+  const before = snapshotSubtree(context.graph, id)
   edit()
   context.runLayoutForNode(id)
-  const after = capture()
-  const transition = (from: typeof before, to: typeof before) => () => {
-    applyDifference(context.graph, from.subtree, to.subtree)
-    applyChanges(context, to.owner, [id])
+  const after = snapshotSubtree(context.graph, id)
+  const transition = (from: SubtreeSnapshot, to: SubtreeSnapshot) => () => {
+    applyDifference(context.graph, from, to)
+    context.runLayoutForNode(id)
     context.requestRender()
   }
   context.undo.push({

@@ -1,7 +1,9 @@
 import { moveToSlots } from '../../../document/graph/child-slots'
+import { assignOverrides } from '../../../document/graph/own-edits'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { ancestorsOf, existingNodes } from '../../../document/graph/traversal'
 import { styleLinksOf } from '../../../document/graph/update-node'
+import type { InstanceOverrides } from '../../../document/records/component-fields'
 import { copyNode } from '../../../document/records/copy-node'
 import type { NodeId } from '../../../document/records/node-id'
 import type { SceneNode } from '../../../document/records/scene-node'
@@ -46,23 +48,52 @@ function revert(context: EditorCommandContext, changes: DerivedChanges, inverse 
   layOutReverted(context, changes)
   // An edit without an undo entry, such as a step of a drag, can only be recorded from the values.
   context.instanceEdits.record(context.graph)
-  restoreOverrides(context.graph, changes)
+  restoreOwnEdits(context, changes)
 }
 
 /** Restores the exact record of the user's edits, which can't always be told from the values. */
-function restoreOverrides(graph: SceneGraph, { overwritten }: DerivedChanges): void {
-  for (const node of existingNodes(graph, overwritten.keys()))
-    node.overrides = overwritten.get(node.id)?.overrides ?? node.overrides
+function restoreOwnEdits(
+  { graph, derivedChanges }: EditorCommandContext,
+  changes: DerivedChanges,
+): void {
+  // Steps of an edit without an entry of their own, such as typing, may have changed these before.
+  const earlierEdits: [SceneNode, InstanceOverrides][] = []
+  for (const [id, replaced] of derivedChanges.pending.overrides) {
+    const instance = graph.getNode(id)
+    if (!instance) continue
+    const { overrides } = instance
+    const earlier = changes.earlierOverrides.get(id) ?? {}
+    const keys = Object.keys(replaced).filter((key) => Object.hasOwn(earlier, key))
+    earlierEdits.push([
+      instance,
+      Object.fromEntries(keys.map((key) => [key, overrides[key] ?? earlier[key]])),
+    ])
+    // The values that a sync or layout had changed were restored too, which is no edit.
+    if (changes.overrides.has(id)) assignOverrides(instance, replaced)
+  }
+  restoreOverrides(graph, changes)
+  for (const [instance, overrides] of earlierEdits) assignOverrides(instance, overrides)
+}
+
+function restoreOverrides(graph: SceneGraph, { overwritten, overrides }: DerivedChanges): void {
+  for (const node of existingNodes(graph, overwritten.keys())) {
+    const values = overwritten.get(node.id)?.overrides
+    if (values) node.overrides = { ...values }
+  }
+  for (const node of existingNodes(graph, overrides.keys()))
+    assignOverrides(node, overrides.get(node.id)!)
 }
 
 /** Restores what a sync or layout overwrote in nodes, and removes the nodes that a sync added. */
-function restoreNodes(graph: SceneGraph, { overwritten, copyIds }: DerivedChanges): void {
+function restoreNodes(graph: SceneGraph, changes: DerivedChanges): void {
+  const { overwritten, copyIds } = changes
   graph.preserveSourceMetadataDuring(() => {
     for (const id of overwritten.keys()) restoreDeleted(graph, id, overwritten)
     for (const [id, { childIds = [] }] of overwritten) restoreChildren(graph, id, childIds)
     for (const id of copyIds) graph.deleteNode(id)
     for (const node of existingNodes(graph, overwritten.keys()))
       restoreValues(graph, node, overwritten.get(node.id)!)
+    restoreOverrides(graph, changes)
   })
 }
 
@@ -92,6 +123,7 @@ function restoreValues(
     parentId: _parentId,
     childIds: _childIds,
     source: _source,
+    overrides: _overrides,
     ...fields
   }: Partial<SceneNode>,
 ): void {

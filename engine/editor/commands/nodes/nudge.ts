@@ -3,6 +3,7 @@ import type { NodeId } from '../../../document/records/node-id'
 import type { Point } from '../../../document/records/point'
 import type { EditorCommandContext, NudgeRun } from '../../command-context'
 import { applyChanges, changesEntry } from '../history/changes-entry'
+import { withDerivedChanges } from '../history/derived-changes-entry'
 import { finishEdits } from '../history/finish-edits'
 
 /** Nudges less than this many milliseconds apart share one undo entry. */
@@ -16,13 +17,15 @@ function pendingRun({ nudgeRun, undo }: EditorCommandContext): NudgeRun | null {
   return nudgeRun?.entry === undo.deferredEntry ? nudgeRun : null
 }
 
-function startRun(context: EditorCommandContext): NudgeRun {
-  const before = new Map<NodeId, Point>()
-  const after = new Map<NodeId, Point>()
-  const entry = changesEntry(context, 'Nudge', before, after)
+/** Call it after the first nudge, whose derived changes become part of the entry. */
+function startRun(
+  context: EditorCommandContext,
+  before: Map<NodeId, Point>,
+  after: Map<NodeId, Point>,
+): NudgeRun {
+  const entry = withDerivedChanges(context, changesEntry(context, 'Nudge', before, after))
   context.undo.defer(entry)
-  context.nudgeRun = { entry, before, after }
-  return context.nudgeRun
+  return { entry, before, after }
 }
 
 /** Moves the outermost unlocked selected nodes, each in its parent's coordinates. */
@@ -33,10 +36,13 @@ export function nudgeSelected(context: EditorCommandContext, dx: number, dy: num
   const nodes = outermostNodes(graph, unlocked)
   if (nodes.length === 0) return
   clearTimeout(context.nudgeRun?.timer)
-  const run = pendingRun(context) ?? startRun(context)
-  for (const { id, x, y } of nodes) if (!run.before.has(id)) run.before.set(id, { x, y })
+  const pending = pendingRun(context)
+  const { before, after } = pending ?? { before: new Map(), after: new Map() }
+  for (const { id, x, y } of nodes) if (!before.has(id)) before.set(id, { x, y })
   applyChanges(context, new Map(nodes.map(({ id, x, y }) => [id, { x: x + dx, y: y + dy }])))
-  for (const { id, x, y } of nodes) run.after.set(id, { x, y })
+  for (const { id, x, y } of nodes) after.set(id, { x, y })
+  const run = pending ?? startRun(context, before, after)
+  context.nudgeRun = run
   run.timer = setTimeout(() => flushNudge(context), NUDGE_RUN_MS)
   context.requestRender()
 }
