@@ -363,47 +363,49 @@ test.each([0, 1, 2, 3, 23, 131, 187])(
   },
 )
 
-test('what is grouped, framed, deleted or detached in an instance does not come back', async () => {
-  const { editor, graph, card, page } = cardFixture()
-  for (const [edit, name, growth] of [
-    [() => editor.groupSelected(), 'pin', 1],
-    [() => editor.frameSelection(), 'row', 1],
-    [() => editor.deleteSelected(), 'background', -1],
-    [() => editor.detachInstance(), 'Small', 0],
-    [
-      () => {
-        editor.frameSelection()
-        editor.deleteSelected()
-      },
-      'pin',
-      -1,
-    ],
-    [() => editor.reorderChildWithUndo(editor.frameSelection()!, page.id, 0), 'pin', -1],
-  ] as const) {
-    const instance = graph.createInstance(card.id, page.id)!
-    await syncDone()
-    const depth = editor.undo.undoStack.length
-    const layers = graph.flattenTree(instance.id).map(({ node }) => node)
-    const before = documentState(graph)
-    editor.select([layers.find((node) => node.name === name)!.id])
-    edit()
-    await syncDone()
-    editor.updateNodeWithUndo(card.id, { cornerRadius: 4 })
-    const added = editor.createShape('STAR', 0, 0, 9, 9, card.id)
-    await syncDone()
-    expect(graph.countDescendants(instance.id)).toBe(layers.length + growth + 1)
-    graph.deleteNode(added)
-    while (editor.undo.undoStack.length > depth) editor.undoAction()
-    await syncDone()
-    expect(documentState(graph)).toEqual(withLayoutTolerance(before))
-  }
+test.each<[string, string, number, (fixture: Fixture) => void]>([
+  ['grouped', 'pin', 1, ({ editor }) => editor.groupSelected()],
+  ['framed', 'row', 1, ({ editor }) => editor.frameSelection()],
+  ['deleted', 'background', -1, ({ editor }) => editor.deleteSelected()],
+  ['detached', 'Small', 0, ({ editor }) => editor.detachInstance()],
+  [
+    'framed and deleted',
+    'pin',
+    -1,
+    ({ editor }) => {
+      editor.frameSelection()
+      editor.deleteSelected()
+    },
+  ],
+  [
+    'framed and moved out',
+    'pin',
+    -1,
+    ({ editor, page }) => editor.reorderChildWithUndo(editor.frameSelection()!, page.id, 0),
+  ],
+])('a layer that is %s in an instance does not come back', async (_edit, name, growth, edit) => {
+  const fixture = cardFixture()
+  const { editor, graph, card, cards, findLayer } = fixture
+  const instance = cards[0]!
+  await syncDone()
+  const count = graph.countDescendants(instance.id)
+  const before = documentState(graph)
+  editor.select([findLayer(instance, name).id])
+  edit(fixture)
+  await syncDone()
+  editor.updateNodeWithUndo(card.id, { cornerRadius: 4 })
+  const added = editor.createShape('STAR', 0, 0, 9, 9, card.id)
+  await syncDone()
+  expect(graph.countDescendants(instance.id)).toBe(count + growth + 1)
+  graph.deleteNode(added)
+  while (editor.undo.canUndo) editor.undoAction()
+  await syncDone()
+  expect(documentState(graph)).toEqual(withLayoutTolerance(before))
 })
 
 test('a nested instance that the component detaches keeps one copy of each layer', async () => {
-  const { editor, graph, card, cards } = cardFixture()
-  const [button, copy] = [card, cards[0]!].map(
-    (root) => graph.flattenTree(root.id).find(({ node }) => node.name === 'Small')!.node,
-  )
+  const { editor, graph, card, cards, findLayer } = cardFixture()
+  const [button, copy] = [card, cards[0]!].map((root) => findLayer(root, 'Small'))
   editor.select([copy!.childIds[1]!])
   editor.groupSelected()
   await syncDone()
@@ -444,10 +446,8 @@ test('a widened instance stays wide, and its pinned layer keeps its distance', a
 })
 
 test('a text that was made narrower in an instance grows with the text of the component', async () => {
-  const { editor, graph, card, cards } = cardFixture()
-  const [title, copy] = [card, cards[0]!].map(
-    (root) => graph.flattenTree(root.id).find(({ node }) => node.name === 'title')!.node,
-  )
+  const { editor, card, cards, findLayer } = cardFixture()
+  const [title, copy] = [card, cards[0]!].map((root) => findLayer(root, 'title'))
   editor.updateNodeWithUndo(copy!.id, { width: 30 })
   await syncDone()
   const { height } = copy!
@@ -460,7 +460,7 @@ test('a text that was made narrower in an instance grows with the text of the co
 test.each(['duplicated', 'pasted', 'moved out', 'detached'])(
   'a text that was widened in a nested instance stays wide when the instance is %s',
   async (action) => {
-    const { editor, graph, page, small, add } = componentFixture()
+    const { editor, graph, page, small, add, findLayer } = componentFixture()
     const texts = [
       add('TEXT', { name: 'title', text: 'Title', textAutoResize: 'WIDTH_AND_HEIGHT' }, small),
       add('TEXT', { name: 'note', text: 'Note', textAutoResize: 'HEIGHT' }, small),
@@ -468,11 +468,10 @@ test.each(['duplicated', 'pasted', 'moved out', 'detached'])(
     const card = add('COMPONENT')
     graph.createInstance(small.id, card.id)
     const outer = graph.createInstance(card.id, page.id)!
-    const find = (root: SceneNode, name: string) =>
-      graph.flattenTree(root.id).find(({ node }) => node.name === name)!.node
     await syncDone()
     const button = graph.getNode(outer.childIds[0]!)!
-    for (const { name } of texts) editor.updateNodeWithUndo(find(button, name).id, { width: 150 })
+    for (const { name } of texts)
+      editor.updateNodeWithUndo(findLayer(button, name).id, { width: 150 })
     await syncDone()
 
     editor.select([action === 'detached' ? outer.id : button.id])
@@ -490,7 +489,7 @@ test.each(['duplicated', 'pasted', 'moved out', 'detached'])(
       editor.updateNodeWithUndo(id, { text: 'A text that is too long for a single line' })
     await syncDone()
     for (const { name } of texts) {
-      const { width, height } = find(released, name)
+      const { width, height } = findLayer(released, name)
       expect(width).toBe(150)
       expect(height).toBeGreaterThan(30)
     }
@@ -500,15 +499,13 @@ test.each(['duplicated', 'pasted', 'moved out', 'detached'])(
 test.each(['ungroupSelected', 'createComponentFromSelection'] as const)(
   '%s restores the size of a layer whose group was resized in an outer instance',
   async (command) => {
-    const { editor, graph, page, star, heart } = componentFixture()
+    const { editor, graph, page, star, heart, findLayer } = componentFixture()
     editor.select([heart.childIds[0]!])
     editor.groupSelected()
     graph.createInstance(heart.id, star.id)
     const instance = graph.createInstance(star.id, page.id)!
     await syncDone()
-    const [group, outline] = ['Group', 'heart outline'].map(
-      (name) => graph.flattenTree(instance.id).find(({ node }) => node.name === name)!.node,
-    )
+    const [group, outline] = ['Group', 'heart outline'].map((name) => findLayer(instance, name))
     editor.updateNodeWithUndo(group!.id, { width: 12 })
     await syncDone()
     expect(outline!.width).toBe(12)
@@ -537,12 +534,10 @@ test('a pinned layer in a widened nested instance follows a resize of the inner 
 test.each(['typing', 'an update', 'a slider', 'a nudge'])(
   'undo after %s in an instance keeps an own value that the component has by now too',
   async (kind) => {
-    const { editor, graph, small, instance, addRenderer } = componentFixture()
+    const { editor, graph, small, instance, addRenderer, findLayer } = componentFixture()
     await loadTestFonts()
     await (await addRenderer()).loadFonts()
-    const [label, copy] = [small, instance].map(
-      (root) => graph.flattenTree(root.id).find(({ node }) => node.name === 'label')!.node,
-    )
+    const [label, copy] = [small, instance].map((root) => findLayer(root, 'label'))
     const [own, edited, later]: NodeChanges[] = {
       typing: [{ text: 'Sale' }, { text: 'Sale!' }, { text: 'New' }],
       'an update': [{ fills: redFills() }, { fills: redFills(2) }, { fills: redFills(3) }],
@@ -662,10 +657,8 @@ test('components that contain each other do not grow', async () => {
 test.each(['row', 'Small'])(
   'a component made of the copy of "%s" does not grow when it is placed in the original',
   async (name) => {
-    const { editor, graph, card, cards } = cardFixture()
-    const [original, copy] = [card, cards[0]!].map(
-      (root) => graph.flattenTree(root.id).find(({ node }) => node.name === name)!.node,
-    )
+    const { editor, graph, card, cards, findLayer } = cardFixture()
+    const [original, copy] = [card, cards[0]!].map((root) => findLayer(root, name))
     editor.select([copy!.id])
     editor.createComponentFromSelection()
     await syncDone()
@@ -678,19 +671,17 @@ test.each(['row', 'Small'])(
 test.each(['the instance', 'the component around it'])(
   "switching the variant in %s keeps the user's text and badge",
   async (place) => {
-    const { editor, graph, card, cards } = cardFixture()
-    const find = (root: SceneNode, name: string) =>
-      graph.flattenTree(root.id).find(({ node }) => node.name === name)!.node
-    const button = find(cards[0]!, 'Small')
-    editor.updateNodeWithUndo(find(button, 'label').id, { text: 'Buy' })
+    const { editor, graph, card, cards, findLayer } = cardFixture()
+    const button = findLayer(cards[0]!, 'Small')
+    editor.updateNodeWithUndo(findLayer(button, 'label').id, { text: 'Buy' })
     editor.createShape('STAR', 0, 0, 9, 9, button.id, 'new')
     editor.createShape('LINE', 0, 0, 9, 9, button.childIds[0]!)
     await syncDone()
     const before = documentState(graph)
-    const switched = place === 'the instance' ? button : find(card, 'Small')
+    const switched = place === 'the instance' ? button : findLayer(card, 'Small')
     editor.switchInstanceVariant(switched.id, 'Size', 'Large')
     await syncDone()
-    expect([button.width, find(button, 'label').text]).toEqual([160, 'Buy'])
+    expect([button.width, findLayer(button, 'label').text]).toEqual([160, 'Buy'])
     expect(graph.getChildren(button.id).map(({ type }) => type)).toEqual([
       ...['FRAME', 'LINE', 'ELLIPSE', 'INSTANCE', 'STAR'],
     ])
@@ -704,56 +695,72 @@ test.each(['the instance', 'the component around it'])(
   },
 )
 
-test("a nested instance of another variant follows the outer component's edits of it", async () => {
-  const { editor, graph, page, card, cards, large } = cardFixture()
-  const find = (root: SceneNode, name: string) =>
-    graph.flattenTree(root.id).find(({ node }) => node.name === name)!.node
-  const original = find(card, 'Small')
-  const [button, edited] = cards.map((it) => find(it, 'Small'))
-  for (const { id } of [button!, edited!]) editor.switchInstanceVariant(id, 'Size', 'Large')
-  editor.updateNodeWithUndo(edited!.id, { cornerRadius: 3 })
-  editor.setInstanceComponentProperty(edited!.id, 'Label', 'Own')
+/** Two cards whose buttons the user switched to another variant, before the card edits its button. */
+async function switchedButtonsFixture() {
+  const fixture = cardFixture()
+  const { editor, graph, card, cards, findLayer } = fixture
+  const original = findLayer(card, 'Small')
+  const buttons = cards.map((it) => findLayer(it, 'Small')) as [SceneNode, SceneNode]
+  for (const { id } of buttons) editor.switchInstanceVariant(id, 'Size', 'Large')
+  editor.updateNodeWithUndo(buttons[1].id, { cornerRadius: 3 })
+  editor.setInstanceComponentProperty(buttons[1].id, 'Label', 'Own')
   await syncDone()
   const before = documentState(graph)
   editor.updateNodeWithUndo(original.id, { cornerRadius: 9, height: 44 })
   editor.setInstanceComponentProperty(original.id, 'Label', 'Buy')
-  editor.updateNodeWithUndo(find(original, 'badge').id, { opacity: 0.5 })
+  editor.updateNodeWithUndo(findLayer(original, 'badge').id, { opacity: 0.5 })
   await syncDone()
+  return { ...fixture, original, buttons, before }
+}
+
+test("a nested instance of another variant follows the outer component's edits of it", async () => {
+  const { editor, graph, buttons, before, findLayer } = await switchedButtonsFixture()
   for (const [node, cornerRadius, text] of [
-    [button!, 9, 'Buy'],
-    [edited!, 3, 'Own'],
+    [buttons[0], 9, 'Buy'],
+    [buttons[1], 3, 'Own'],
   ] as const) {
     expect(node).toMatchObject({ cornerRadius, width: 160, height: 44 })
-    expect([find(node, 'label').text, find(node, 'badge').opacity]).toEqual([text, 0.5])
+    expect([findLayer(node, 'label').text, findLayer(node, 'badge').opacity]).toEqual([text, 0.5])
   }
   for (let step = 0; step < 3; step++) editor.undoAction()
   await syncDone()
   expect(documentState(graph)).toEqual(withLayoutTolerance(before))
+})
 
-  // Outside of the outer component's instances, they keep what it had edited in them.
-  for (let step = 0; step < 3; step++) editor.redoAction()
+test.each<[string, (fixture: Awaited<ReturnType<typeof switchedButtonsFixture>>) => void]>([
+  [
+    'the outer component detaches the original',
+    ({ editor, original }) => {
+      editor.select([original.id])
+      editor.detachInstance()
+    },
+  ],
+  [
+    'the outer component is deleted',
+    ({ editor, card }) => {
+      editor.select([card.id])
+      editor.deleteSelected()
+    },
+  ],
+  [
+    'it is moved out and the instance around it detached',
+    ({ editor, page, cards, buttons }) => {
+      editor.reorderChildWithUndo(buttons[0].id, page.id, 0)
+      editor.select([cards[1]!.id])
+      editor.detachInstance()
+    },
+  ],
+])("a nested instance keeps the outer component's edits of it when %s", async (_name, release) => {
+  const fixture = await switchedButtonsFixture()
+  const { editor, large, buttons, findLayer } = fixture
+  release(fixture)
   await syncDone()
-  const expectKept = async (opacity: number) => {
-    await syncDone()
-    editor.updateNode(large.id, { opacity })
-    await syncDone()
-    for (const node of [button!, edited!]) {
-      expect(node).toMatchObject({ height: 44, opacity })
-      expect(find(node, 'badge').opacity).toBe(0.5)
-    }
+  editor.updateNode(large.id, { opacity: 0.7 })
+  await syncDone()
+  for (const node of buttons) {
+    expect(node).toMatchObject({ height: 44, opacity: 0.7 })
+    expect(findLayer(node, 'badge').opacity).toBe(0.5)
   }
-  editor.select([original.id])
-  editor.detachInstance()
-  await expectKept(0.7)
-  editor.undoAction()
-  editor.select([card.id])
-  editor.deleteSelected()
-  await expectKept(0.8)
-  editor.undoAction()
-  editor.reorderChildWithUndo(button!.id, page.id, 0)
-  editor.select([cards[1]!.id])
-  editor.detachInstance()
-  await expectKept(0.9)
 })
 
 test('a layer of a detached instance stays where it is put in another instance', async () => {
@@ -770,10 +777,8 @@ test('a layer of a detached instance stays where it is put in another instance',
 })
 
 test('redo brings a copy back under its id, also where a layer that moved away has it', async () => {
-  const { editor, graph, page, card, cards } = cardFixture()
-  const [button, copy] = [card, cards[0]!].map(
-    (root) => graph.flattenTree(root.id).find(({ node }) => node.name === 'Small')!.node,
-  )
+  const { editor, graph, page, card, cards, findLayer } = cardFixture()
+  const [button, copy] = [card, cards[0]!].map((root) => findLayer(root, 'Small'))
   const star = editor.createShape('STAR', 0, 0, 9, 9, button!.childIds[0])
   await syncDone()
   editor.reorderChildWithUndo(copy!.id, page.id, 0)
@@ -790,20 +795,18 @@ test('redo brings a copy back under its id, also where a layer that moved away h
 test.each(['row', 'Small'])(
   'a moved layer stays where it is when the component loses its new parent "%s"',
   async (parentName) => {
-    const { editor, graph, card, cards } = cardFixture()
-    const find = (root: SceneNode, name: string) =>
-      graph.flattenTree(root.id).find(({ node }) => node.name === name)!.node
+    const { editor, graph, card, cards, findLayer } = cardFixture()
     const instance = cards[0]!
     const count = graph.countDescendants(instance.id)
-    const [pin, parent] = [find(instance, 'pin'), find(instance, parentName)]
+    const [pin, parent] = [findLayer(instance, 'pin'), findLayer(instance, parentName)]
     const lostCount = 1 + graph.countDescendants(parent.id)
     const { parentId } = parent
     graph.reorderChild(pin.id, parent.id, 0)
     await syncDone()
-    graph.deleteNode(find(card, parentName).id)
+    graph.deleteNode(findLayer(card, parentName).id)
     await syncDone()
     const { x } = pin
-    editor.updateNode(find(card, 'pin').id, { opacity: 0.5 })
+    editor.updateNode(findLayer(card, 'pin').id, { opacity: 0.5 })
     await syncDone()
     expect(graph.getNode(pin.id)).toMatchObject({ x, opacity: 0.5, parentId })
     expect(graph.countDescendants(instance.id)).toBe(count - lostCount)

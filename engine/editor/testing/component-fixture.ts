@@ -1,4 +1,5 @@
 import type { ComponentPropertyType } from '../../document/records/component-fields'
+import type { SceneNode } from '../../document/records/scene-node'
 import { editorFixture } from './editor-fixture'
 
 const property = (id: string, type: ComponentPropertyType, defaultValue: string) => ({
@@ -58,5 +59,7 @@ export function componentFixture() {
   }
   const [large, small] = [addButton('Large', 200, 160), addButton('Small', 0, 80)]
   const instance = graph.createInstance(small.id, page.id)!
-  return { ...fixture, set, small, large, star, heart, instance }
+  const findLayer = (root: SceneNode, name: string) =>
+    graph.flattenTree(root.id).find(({ node }) => node.name === name)!.node
+  return { ...fixture, findLayer, set, small, large, star, heart, instance }
 }
