@@ -90,7 +90,7 @@ function syncAround(context: EditorCommandContext): void {
   while (sync.changedIds.size + sync.createdIds.size > 0) {
     for (const [id, changes] of syncOnce(context)) {
       hasChanged = true
-      invalidateRendererCaches(context.canvases.renderers, id, changes, true)
+      invalidateRendererCaches(context.canvases.renderers, id, changes, { preview: false })
       const node = graph.getNode(id)
       if (!node || !closestNode(graph, id, ({ type }) => type === 'COMPONENT')) continue
       for (const changed of [node, ...dependentChildren(context, node, changes)])

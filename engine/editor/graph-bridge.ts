@@ -37,7 +37,7 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
 
   return graph.onNodeEvents({
     updated(id, changes) {
-      invalidateRendererCaches(renderers, id, changes, true)
+      invalidateRendererCaches(renderers, id, changes, { preview: false })
       context.emitEditorEvent('node:updated', id, changes)
       if (isEdit()) instanceEdits.addFields(id, keysOf(changes))
       afterChange(id, changes)
@@ -50,7 +50,7 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
     },
     // A tool requests its own repaint after a round of previews.
     previewUpdated(id, changes) {
-      invalidateRendererCaches(renderers, id, changes, false)
+      invalidateRendererCaches(renderers, id, changes, { preview: true })
     },
     created(node) {
       context.emitEditorEvent('node:created', node)

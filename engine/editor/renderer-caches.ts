@@ -22,11 +22,9 @@ export function invalidateRendererCaches(
   renderers: Iterable<CanvasRenderer>,
   id: NodeId,
   changes: NodeChanges,
-  committed: boolean,
+  { preview }: { preview: boolean },
 ): void {
-  const { geometryCache, nodePicture } = rendererInvalidationForChange(changes, {
-    preview: !committed,
-  })
+  const { geometryCache, nodePicture } = rendererInvalidationForChange(changes, { preview })
   for (const renderer of renderers) {
     if (geometryCache) renderer.invalidateVectorPath(id)
     if (nodePicture) renderer.invalidateNodePicture(id)

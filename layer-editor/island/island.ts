@@ -98,6 +98,7 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
 
   /** Asynchronous steps check this after every wait. */
   disposed: boolean
+  /** Above 0 while the island changes the graph itself, in `withoutTracking`. */
   trackingDepth: number
   runningSave: Promise<boolean> | null
   /** What the service holds if a save arrived that has failed since the last success. */

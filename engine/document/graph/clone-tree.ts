@@ -11,11 +11,12 @@ import { syncInstance } from './sync-instances'
 import { INSTANCE_SYNCED_FIELDS } from './synced-fields'
 import { childrenOf, existingNodes, isDescendant } from './traversal'
 
+/** `topFields` replace those of the subtree's root. */
 export function cloneTree(
   graph: GraphCore,
   id: NodeId,
   parentId: NodeId,
-  overrides: Partial<SceneNode>,
+  topFields: Partial<SceneNode>,
 ): SceneNode | null {
   const original = graph.getNode(id)
   if (!original || isDescendant(graph, parentId, id)) return null
@@ -31,7 +32,7 @@ export function cloneTree(
     return copy
   }
 
-  const top = clone(original, parentId, definedEntries(overrides))
+  const top = clone(original, parentId, definedEntries(topFields))
   const copies = existingNodes(graph, copyIds.values())
   for (const copy of copies) {
     copy.overrides = remapOverrideKeys(copy.overrides, copyIds)
@@ -44,7 +45,7 @@ export function cloneTree(
   recordFieldEdits(
     graph,
     top,
-    new Set(INSTANCE_SYNCED_FIELDS.filter((field) => field in overrides)),
+    new Set(INSTANCE_SYNCED_FIELDS.filter((field) => field in topFields)),
   )
   return top
 }

@@ -4,8 +4,20 @@ import type { NodeId } from '../records/node-id'
 import type { NodeLookup, SceneNode } from '../records/scene-node'
 import { isDescendant } from './traversal'
 
-// A node copied into an instance is linked to its original in the component: by `componentId`, or,
-// once it was swapped, by an override of the instance that owns it.
+// The terms, with an example. The component Card contains an instance of the component Button, and
+// the page an instance of Card:
+//
+//   COMPONENT Button    COMPONENT Card       INSTANCE of Card
+//     TEXT label          INSTANCE button      INSTANCE button
+//                           TEXT label           TEXT label
+//
+// - copy, original: the layers on the page are copies of those in Card, their originals. The copy's
+//   `componentId` names the original. So the label on the page is the copy of a copy.
+// - owner: the instance on the page owns all of its content, the button's label too. What the user
+//   edits there is the owner's own edit, and its `overrides` record it.
+// - If the user gives the button on the page another component, it follows that one and owns its
+//   content. Its original is then named by an override of the owner, `sourceComponentId`.
+// - outer edits: what Card edits in its button. See `outer-edits.ts`.
 
 /**
  * Whether an INSTANCE follows a component of its own. One that was copied into an outer instance

@@ -5,8 +5,10 @@ import { followsComponent, originalIdsOf, ownerOf } from './instance-links'
 import { copyFieldValues, INSTANCE_SYNCED_FIELDS } from './synced-fields'
 import { ancestorsOf, descendantsOf, existingNodes, isDescendant } from './traversal'
 
-// A component may edit an instance that it contains. In an outer instance where the user swapped
-// that instance, these edits apply to the layers that show the same property or have the same name.
+// In the example of `instance-links.ts`, Card sets the label of its button to "Buy". The button on the
+// page copies that from its original. Once the user makes it follow the component Link instead, its
+// layers have no originals in Card. "Buy" is then an outer edit: it goes to the text of Link that shows
+// the same property as the label or has its name.
 
 /** What the components around an instance edited in it, by the node of its own component. */
 export type OuterEdits = ReadonlyMap<NodeId, NodeChanges>

@@ -77,6 +77,7 @@ export class UndoManager {
     this.record(entry)
   }
 
+  /** Another name for `execute`. */
   apply(entry: UndoEntry): void {
     this.execute(entry)
   }

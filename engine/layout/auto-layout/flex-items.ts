@@ -108,7 +108,8 @@ function childItems(
 ): LayoutItem[] {
   const children = flowChildren(graph, frame)
   const main = mainDimension(frame)
-  const derivedLengthsFit = fillsMainLength(
+  // An import's derived lengths are kept until an edit makes them too long or short for the frame.
+  const keepsDerivedLengths = fillsMainLength(
     frame,
     children.map((child) => derivedLength(child, main)),
   )
@@ -121,7 +122,7 @@ function childItems(
     const direction = child.layoutDirection === 'AUTO' ? inherited : child.layoutDirection
     if (child.layoutMode === 'GRID') return gridInFlexItem(graph, child, frame, direction, sources)
     const childSources = nestedLengthSources(graph, child, frame, sources)
-    const style = styleInFlexParent(child, frame, sources, childSources, derivedLengthsFit)
+    const style = styleInFlexParent(child, frame, sources, childSources, keepsDerivedLengths)
     return keepsDerivedHugSize(child)
       ? derivedHugItem(child, style)
       : flexContainer(graph, child, direction, style, childSources)
@@ -133,11 +134,11 @@ function styleInFlexParent(
   parent: SceneNode,
   parentSources: LengthSources,
   sources: LengthSources,
-  derivedLengthsFit: boolean,
+  keepsDerivedLengths: boolean,
 ): ItemStyle {
   const style: ItemStyle = {}
   const main = mainDimension(parent)
-  const pinnedLength = derivedLengthsFit ? derivedLength(frame, main) : undefined
+  const pinnedLength = keepsDerivedLengths ? derivedLength(frame, main) : undefined
   if (pinnedLength !== undefined) style[main] = pinnedLength
   else if (frame.layoutGrow > 0 || sizingAlong(frame, main) === 'FILL')
     setFill(style, frame, parent, parentSources)

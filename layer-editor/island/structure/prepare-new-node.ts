@@ -32,13 +32,12 @@ export function newTextFont(island: Island): NodeChanges {
 export function prepareNewNode(island: Island, node: SceneNode): void {
   const { graph, state } = island.editor
   const { adapter, savedBody, rememberedVisibility } = island.store.getState()
-  const isStray =
-    island.trackingDepth === 0 &&
-    node.id !== adapter.frameId &&
-    node.parentId === state.currentPageId
+  // The island creates some groups itself.
+  const isFromUser = island.trackingDepth === 0
+  const isStray = isFromUser && node.id !== adapter.frameId && node.parentId === state.currentPageId
   // A new separation replaces the recognized texts, but a copy of one is the user's own layer.
   const isCopyOfRecognized =
-    island.trackingDepth === 0 &&
+    isFromUser &&
     !adapter.metadataByNodeId.has(node.id) &&
     isDescendant(graph, node.id, savedBody.groups.ai_text_group_id)
   const chosenVisibility = rememberedVisibility.get(node.id)
@@ -58,7 +57,7 @@ export function prepareNewNode(island: Island, node: SceneNode): void {
   })
   if (chosenVisibility === undefined) {
     showAncestors(island, node)
-    if (island.trackingDepth === 0) showCurrentPanel(island)
+    if (isFromUser) showCurrentPanel(island)
   }
   rememberVisibility(island, node.id)
 }
