@@ -174,6 +174,20 @@ test("paste to replace takes the first replaced node's index and their common ce
   expect([documentState(graph), [...editor.state.selectedIds]]).toEqual([before, [c, a, locked]])
 })
 
+test('an edit of an instance right after copying it is not in the copy', async () => {
+  const { editor, graph, page, add } = editorFixture()
+  const component = add('COMPONENT')
+  add('TEXT', { text: 'OK' }, component)
+  const instance = graph.createInstance(component.id, page.id)!
+  const label = instance.childIds[0]!
+  editor.updateNodeWithUndo(label, { text: 'Buy' })
+  const { figma } = await copy(editor, [instance], () =>
+    editor.updateNodeWithUndo(label, { text: 'Later' }),
+  )
+  await editor.pasteFromHTML(figma)
+  expect(graph.flattenTree(editor.getSelectedNode()!.id)[0]!.node.text).toBe('Buy')
+})
+
 test('a cut writes both formats as the nodes were; the Figma one pastes at the center of the view', async () => {
   const { editor, graph, add } = editorFixture()
   const frame = add('FRAME', { name: 'Card' })

@@ -46,7 +46,12 @@ function snapshotAround(graph: SceneGraph, nodes: readonly SceneNode[]): SceneGr
   const parents = existingNodes(graph, new Set(nodes.flatMap(({ parentId }) => parentId ?? [])))
   const descendants = nodes.flatMap(({ id }) => descendantsOf(graph, id))
   for (const node of [...parents, ...nodes, ...descendants]) {
-    snapshot.nodes.set(node.id, { ...node, childIds: [...node.childIds] })
+    const { childIds, overrides } = node
+    snapshot.nodes.set(node.id, {
+      ...node,
+      childIds: [...childIds],
+      overrides: { ...overrides },
+    })
   }
   return snapshot
 }
