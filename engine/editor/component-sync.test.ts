@@ -318,7 +318,7 @@ function runRandomStructureCommand(
   ])()
 }
 
-test.each([0, 1, 2, 3, 23, 131, 187])(
+test.each([0, 1, 2, 3, 23, 131, 187, 266, 770])(
   'random structural commands leave nothing to sync, and undo and redo step by step (seed %i)',
   async (seed) => {
     const fixture = cardFixture()

@@ -1,4 +1,5 @@
 import type { NodeId } from '../records/node-id'
+import { valuesEqual } from '../records/plain-data'
 import type { NodeChanges, NodeFields, NodeLookup, SceneNode } from '../records/scene-node'
 import { contentFieldsOf } from './inherited-fields'
 import { followsComponent, originalIdsOf, ownerOf } from './instance-links'
@@ -17,14 +18,18 @@ export function outerEditsOf(graph: NodeLookup, instance: SceneNode): OuterEdits
   const edits = new Map<NodeId, NodeChanges>()
   const component = graph.getNode(instance.componentId ?? '')
   if (!component) return edits
+  const replaced = existingNodes(graph, originalIdsOf(graph, instance))
+  const [nearest] = replaced
   // An outer component's edits win.
-  const replaced = existingNodes(graph, originalIdsOf(graph, instance)).reverse()
-  for (const original of replaced) {
+  for (const original of replaced.toReversed()) {
     for (const [node, fields] of editsInside(graph, original)) {
       const target = node === original ? component : counterpart(graph, node, original, component)
       if (!target) continue
       const inherited = node === original ? INSTANCE_SYNCED_FIELDS : contentFieldsOf(graph, node)
-      const changed = inherited.filter((field) => fields.has(field))
+      // Where components contain each other, an edit may not have reached the nearest original.
+      const hasArrived = (field: keyof NodeFields) =>
+        node !== original || valuesEqual(node[field], nearest?.[field])
+      const changed = inherited.filter((field) => fields.has(field) && hasArrived(field))
       edits.set(target.id, { ...edits.get(target.id), ...copyFieldValues(node, changed) })
     }
   }
