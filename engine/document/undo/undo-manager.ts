@@ -4,6 +4,8 @@ export interface UndoEntry {
   inverse(): void
   /** Consecutive entries with the same non-empty key merge into one. */
   coalesceKey?: string
+  /** Set on a step of an unfinished edit: it doesn't count toward the limit. */
+  isTemporary?: boolean
 }
 
 interface UndoBatch {
@@ -22,6 +24,10 @@ interface UndoOptions {
 
 const DEFAULT_LIMIT = 200
 
+function isLasting({ isTemporary }: UndoEntry): boolean {
+  return !isTemporary
+}
+
 /** The undo and redo stacks of one editor. It only orders and calls the entries' closures. */
 export class UndoManager {
   /** The entries to undo, oldest first. */
@@ -32,7 +38,7 @@ export class UndoManager {
   batches: UndoBatch[] = []
   /** The entry of an edit that is still growing; see `defer`. */
   deferredEntry: UndoEntry | null = null
-  /** The most entries to keep. There is no limit unless this is a finite number above 0. */
+  /** The most lasting entries to keep. There is no limit unless this is a finite number above 0. */
   readonly limit: number
   private readonly decorate: (entry: UndoEntry) => UndoEntry
   private readonly onRecorded?: () => void
@@ -169,6 +175,12 @@ export class UndoManager {
     }
   }
 
+  /** Removes the steps of an edit that has ended, without undoing them. */
+  discardTemporary(): void {
+    this.undoStack = this.undoStack.filter(isLasting)
+    this.redoStack = this.redoStack.filter(isLasting)
+  }
+
   clear(): void {
     this.undoStack = []
     this.redoStack = []
@@ -203,7 +215,7 @@ export class UndoManager {
   }
 
   trimUndoStack(): void {
-    const excess = this.undoStack.length - this.limit
+    const excess = this.undoStack.filter(isLasting).length - this.limit
     if (this.limit > 0 && excess > 0) this.undoStack.splice(0, excess)
   }
 

@@ -1,8 +1,5 @@
 import type { PenState } from '../../../document/records/state/vector-editing'
-import type { UndoEntry } from '../../../document/undo/undo-manager'
 import type { EditorCommandContext } from '../../command-context'
-
-const PEN_KEY_PREFIX = 'pen:'
 
 /** A copy that the pen doesn't change when it adds or drags a vertex. */
 export function copyPenState(pen: PenState): PenState {
@@ -19,8 +16,7 @@ export function recordPenStep(context: EditorCommandContext, before: PenState | 
   let undone: PenState | null = null
   undo.push({
     label: 'Draw path',
-    // Entries with the same key would merge.
-    coalesceKey: `${PEN_KEY_PREFIX}${state.penState?.vertices.length}`,
+    isTemporary: true,
     forward() {
       state.penState = undone
     },
@@ -29,11 +25,4 @@ export function recordPenStep(context: EditorCommandContext, before: PenState | 
       state.penState = before
     },
   })
-}
-
-/** Forgets the steps of a path that has ended. Its node has an undo entry of its own. */
-export function discardPenSteps({ undo }: EditorCommandContext): void {
-  const isKept = ({ coalesceKey }: UndoEntry) => !coalesceKey?.startsWith(PEN_KEY_PREFIX)
-  undo.undoStack = undo.undoStack.filter(isKept)
-  undo.redoStack = undo.redoStack.filter(isKept)
 }

@@ -16,7 +16,7 @@ import {
 import type { EditorCommandContext } from '../../command-context'
 import { select } from '../navigation/selection'
 import { createShape } from './create-shape'
-import { copyPenState, discardPenSteps, recordPenStep } from './pen-history'
+import { copyPenState, recordPenStep } from './pen-history'
 
 export interface PenTangentOptions {
   /** The vertex's opposite handle; by default it is the current one. */
@@ -137,9 +137,9 @@ export function penNetwork(pen: PenState, close: boolean): VectorNetwork {
   }
 }
 
-function clearPen(context: EditorCommandContext): void {
-  const { state } = context
-  discardPenSteps(context)
+function clearPen({ state, undo }: EditorCommandContext): void {
+  // The path's node has an undo entry of its own.
+  undo.discardTemporary()
   state.penState = null
   state.penCursorX = null
   state.penCursorY = null

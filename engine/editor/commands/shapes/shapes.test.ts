@@ -107,6 +107,11 @@ describe('the pen', () => {
     undo()
     editor.penCancel()
     expect([editor.undo.canRedo, page.childIds.length]).toEqual([false, 2])
+
+    // More vertices than the undo limit.
+    for (let x = 0; x < 201; x++) editor.penAddVertex(x, 0)
+    editor.penCommit(false)
+    expect(undoLabels(editor)).toEqual(['Create rectangle', 'Create vector', 'Create vector'])
   })
 
   test('a single vertex creates nothing and keeps the tool', () => {
