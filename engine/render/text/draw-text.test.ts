@@ -115,7 +115,7 @@ test('the clip of a fixed box leaves room for the stroke', () => {
 })
 
 test.each(['LEFT', 'CENTER', 'RIGHT'] as const)(
-  'letter spacing does not indent a line that fills its box, aligned %s',
+  'letter spacing neither indents a line that fills its box nor moves one out of it, aligned %s',
   (textAlignHorizontal) => {
     const startOf = (fields: NodeChanges) =>
       inkBounds(inkOf(textNode('中中', { textAlignHorizontal, ...fields })))!.minX
@@ -126,6 +126,7 @@ test.each(['LEFT', 'CENTER', 'RIGHT'] as const)(
       { letterSpacing: 20, width: 120 },
       { letterSpacing: 20, width: 100, styleRuns: withOwnSpacing(0) },
       { width: 100, styleRuns: withOwnSpacing(20) },
+      { text: '中中\n中中', width: 100, styleRuns: withOwnSpacing(20) },
     ].map(startOf)
     expect(new Set(starts)).toEqual(new Set([startOf({ width: 80 })]))
   },

@@ -21,7 +21,7 @@ import {
   glyphRunsOf,
   withShapedLines,
 } from '../paragraph/shaped-lines'
-import { type TextPiece, textPieces } from '../paragraph/text-pieces'
+import { pieceAt, textPieces } from '../paragraph/text-pieces'
 import type { PlacedGlyph } from './placed-glyph'
 
 /** The shear by which the library slants an upright face when italic is requested. */
@@ -47,14 +47,6 @@ export function shapedGlyphs(context: ParagraphContext, node: SceneNode): Placed
       return runs.every((run) => run !== null) ? runs.flat() : null
     }),
   )
-}
-
-function pieceAt(pieces: readonly TextPiece[], offset: number): TextPiece | undefined {
-  let end = 0
-  return pieces.find((piece) => {
-    end += piece.text.length
-    return offset < end
-  })
 }
 
 /**

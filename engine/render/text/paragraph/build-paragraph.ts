@@ -1,13 +1,12 @@
 import type { Color as LibraryColor, Paragraph, TypefaceFontProvider } from 'canvaskit-wasm'
 import type { Point } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
-import { styleAtOffset } from '../../../document/text/style-runs'
 import { freeWidthShareOnLeft } from '../../../document/text/text-alignment'
 import { wrapsInLayout } from '../../../document/text/wraps-in-layout'
 import { deleteAfter } from '../../library/deletion'
 import type { GraphicsLibrary } from '../../library/graphics-library'
 import { paragraphStyleOf, textStyleOf } from './paragraph-style'
-import { textPieces } from './text-pieces'
+import { pieceAt, textPieces } from './text-pieces'
 
 export interface ParagraphContext {
   readonly graphicsLibrary: GraphicsLibrary
@@ -75,11 +74,25 @@ export function paragraphOrigin(node: SceneNode, paragraph: Paragraph): Point {
     node.textAutoResize === 'WIDTH_AND_HEIGHT'
       ? Math.max(0, paragraph.getMaxWidth() - node.width)
       : 0
-  const { letterSpacing = node.letterSpacing } = styleAtOffset(node.styleRuns, 0)
   return {
-    x: -share * overflow - (share === 0 ? letterSpacing / 2 : 0),
+    x: -share * overflow - (share === 0 ? leastLeadingSpacing(node, paragraph) / 2 : 0),
     y: verticalTextOffset(node, paragraph.getHeight()),
   }
+}
+
+/**
+ * The smallest letter spacing that a line begins with. Moving the paragraph by half of a larger one
+ * would cut off the first letter of that line.
+ */
+function leastLeadingSpacing(node: SceneNode, paragraph: Paragraph): number {
+  if (node.styleRuns.every(({ style }) => style.letterSpacing === undefined))
+    return node.letterSpacing
+  const pieces = textPieces(node)
+  const spacings = paragraph
+    .getLineMetrics()
+    .filter((line) => line.endExcludingWhitespaces > line.startIndex)
+    .map((line) => pieceAt(pieces, line.startIndex)?.style?.letterSpacing ?? node.letterSpacing)
+  return spacings.length > 0 ? Math.min(...spacings) : node.letterSpacing
 }
 
 /** How far `textAlignVertical` moves the content down in the node's box. */

@@ -42,6 +42,15 @@ export function textPieces(node: SceneNode): TextPiece[] {
   return pieces
 }
 
+/** The piece that holds an offset in the paragraph's text. */
+export function pieceAt(pieces: readonly TextPiece[], offset: number): TextPiece | undefined {
+  let end = 0
+  return pieces.find((piece) => {
+    end += piece.text.length
+    return offset < end
+  })
+}
+
 /** The text that the paragraph holds. A text case can make it longer than the node's text. */
 export function paragraphText(node: SceneNode): string {
   return textPieces(node)
