@@ -10,7 +10,7 @@ import type { SceneGraph } from '../../../document/graph/scene-graph'
 import type { NodeId } from '../../../document/records/node-id'
 import type { LocalPoint, PagePoint } from '../../../document/records/point'
 import type { SceneNode } from '../../../document/records/scene-node'
-import { resolveLayoutDirection } from '../../../layout/auto-layout/flow'
+import { paddingOf, resolveLayoutDirection } from '../../../layout/auto-layout/flow'
 import type { Editor } from '../../create-editor'
 
 // A child dragged up to this far outside its frame, in page units, is still being reordered.
@@ -155,9 +155,10 @@ function extentAcross(line: readonly FlowSpan[]): Span {
 
 /** The frame's extent across its main axis, without its padding. */
 function innerSpanAcross(frame: SceneNode, isRow: boolean): Span {
+  const { top, right, bottom, left } = paddingOf(frame)
   return isRow
-    ? { start: frame.paddingTop, end: frame.height - frame.paddingBottom }
-    : { start: frame.paddingLeft, end: frame.width - frame.paddingRight }
+    ? { start: top, end: frame.height - bottom }
+    : { start: left, end: frame.width - right }
 }
 
 function flowSpanOf(
@@ -183,6 +184,7 @@ function lineOffset(
   if (previous && next) return (previous.trailing + next.leading) / 2
   if (previous) return previous.trailing + halfSpacing
   if (next) return next.leading - halfSpacing
-  if (!isRowLike(frame)) return frame.paddingTop
-  return step > 0 ? frame.paddingLeft : frame.width - frame.paddingRight
+  const { top, right, left } = paddingOf(frame)
+  if (!isRowLike(frame)) return top
+  return step > 0 ? left : frame.width - right
 }
