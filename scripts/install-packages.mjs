@@ -66,7 +66,7 @@ function lockedPackages(file) {
 function removeAbandonedFolders() {
   for (const name of existsSync(stateFolder) ? readdirSync(stateFolder) : []) {
     const processId = /^packages-(\d+)$/.exec(name)?.[1]
-    if (processId && !isRunning(Number(processId))) removeFolder(join(stateFolder, name))
+    if (processId && !isOtherProcess(Number(processId))) removeFolder(join(stateFolder, name))
   }
 }
 
@@ -89,7 +89,9 @@ function createInstallFolder() {
 }
 
 /** @param {number} processId */
-function isRunning(processId) {
+function isOtherProcess(processId) {
+  // In a container each run may have the id of the one before.
+  if (processId === process.pid) return false
   try {
     return process.kill(processId, 0)
   } catch (error) {
@@ -128,10 +130,18 @@ async function runNpm(folder) {
 /** @param {string} folder */
 function replacePackages(folder) {
   const packages = join(root, 'node_modules')
-  if (existsSync(packages)) {
-    retryWhileInUseSync(() => renameSync(packages, join(folder, 'replaced')))
+  try {
+    if (existsSync(packages)) {
+      retryWhileInUseSync(() => renameSync(packages, join(folder, 'replaced')))
+    }
+    retryWhileInUseSync(() => renameSync(join(folder, 'node_modules'), packages))
+  } catch (error) {
+    // It may be a container's volume or, on Windows, contain a file that is in use.
+    console.error(`${/** @type {Error} */ (error).message}
+node_modules can't be replaced. Close the programs that use it and run "npm ci".`)
+    removeFolder(folder)
+    process.exit(1)
   }
-  retryWhileInUseSync(() => renameSync(join(folder, 'node_modules'), packages))
 }
 
 if (process.argv[1] === import.meta.filename) await installPackages()
