@@ -19,7 +19,7 @@ import { setFontSize, toggleDecoration } from '../text/apply-text-style'
 import { canToggleItalic, selectFontFamily, toggleBold, toggleItalic } from '../text/change-font'
 import { fontPickerOptions } from '../text/font-lists'
 import { disableLocalFonts } from '../text/toggle-local-fonts'
-import { undoInIsland } from '../tools/undo-redo'
+import { redoInIsland, undoInIsland } from '../tools/undo-redo'
 import { fillControl, setFillColor } from './fill-color'
 import { setHorizontalAlign, setLineHeight } from './paragraph-style'
 import { setGeometry } from './set-geometry'
@@ -168,10 +168,13 @@ test('the text area takes the first content of a new text that is being edited',
   input.press({ ...pointer, shiftKey: false, altKey: false })
   input.release()
   const id = editor.state.editingTextId!
+  setGeometry(island, 'x', 80)
   setText(island, 'a')
   expect([node(id).text, editor.state.editingTextId]).toEqual(['a', null])
   undoInIsland(island)
   expect([editor.graph.getNode(id), editor.undo.canUndo]).toEqual([undefined, false])
+  redoInIsland(island)
+  expect(node(id)).toMatchObject({ text: 'a', x: 80 })
 })
 
 test('the line height follows the size of each character', async () => {

@@ -75,7 +75,9 @@ export function finishDraw(editor: Editor, { nodeId, start }: DrawDrag): void {
   if (node) {
     applyFinalSize(editor, node)
     if (node.type === 'SECTION') editor.adoptNodesIntoSection(nodeId)
-    editor.commitResize(nodeId, { x: start.x, y: start.y, width: 0, height: 0 })
+    // Edits of a text that is still empty record no entry, and redoing this one would revert them.
+    if (node.type !== 'TEXT')
+      editor.commitResize(nodeId, { x: start.x, y: start.y, width: 0, height: 0 })
   }
   editor.undo.commitBatch(node?.type === 'TEXT' ? textCreationKey(nodeId) : undefined)
   editor.setTool('SELECT')
