@@ -22,12 +22,12 @@ export function alignedSide(
   return resolveTextDirection(node) === 'RTL' ? OPPOSITE_SIDE[alignment] : alignment
 }
 
-/** Extends an edit that changes the text's direction, so that its lines stay on the same side. */
+/** Extends an edit of the text, so that its lines stay on the same side if its direction changes. */
 export function withSameSide(node: AlignedText, changes: NodeChanges): NodeChanges {
-  const { text = node.text } = changes
-  const textAlignHorizontal = alignedSide({ ...node, text }, alignedSide(node))
-  if (textAlignHorizontal === node.textAlignHorizontal) return changes
-  return { textAlignHorizontal, ...changes }
+  const { text } = changes
+  if (text === undefined) return changes
+  // Included even if unchanged: of edits that undo as one, any may have changed the direction.
+  return { textAlignHorizontal: alignedSide({ ...node, text }, alignedSide(node)), ...changes }
 }
 
 /** The share of a line's free width that lies to its left. */

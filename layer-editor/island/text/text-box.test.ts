@@ -17,6 +17,7 @@ import type { Island } from '../island'
 import { setGeometry } from '../properties/set-geometry'
 import { setText } from '../properties/set-text'
 import { ensureSaved } from '../sync/ensure-saved'
+import { redoInIsland, undoInIsland } from '../tools/undo-redo'
 import { applyTextStyle, setFontSize } from './apply-text-style'
 
 const BOX = { x: 100, y: 100, width: 100, height: 120 }
@@ -181,6 +182,17 @@ describe('recognized text that was edited', () => {
     setFontSize(island, 10)
     expect(node('text')).toMatchObject({ x: 155.25, width: 10.5 })
     expect(island.editor.renderer!.measureTextNode(node('text'))!.height).toBeGreaterThan(90)
+  })
+
+  test('undo and redo keep the aligned side after a composition that changes the direction', async () => {
+    const { island, node } = await open(
+      recognizedText('text', 'שלום שלום', { width: 40, height: 100 }),
+    )
+    for (const text of ['n', 'ni', '你']) setText(island, text, { coalesceKey: 'composition' })
+    undoInIsland(island)
+    expect(node('text')).toMatchObject({ textAlignHorizontal: 'LEFT', textAutoResize: 'NONE' })
+    redoInIsland(island)
+    expect(node('text')).toMatchObject({ textAlignHorizontal: 'RIGHT', textAutoResize: 'HEIGHT' })
   })
 
   test('a column becomes wide enough for its widest character', async () => {

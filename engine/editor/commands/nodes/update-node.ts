@@ -57,8 +57,8 @@ function applyRecordedUpdate(
   const after = applyUpdate(context, node, changes)
   const droppedFields = DROPPED_FIELDS.filter((field) => node[field] !== previous[field])
   const before = new Map([[id, pickKeys(previous, [...keysOf(after), ...droppedFields])]])
-  // Merged resizes redo only the last one, but the first one may have let the text wrap.
-  const isTextResize = node.type === 'TEXT' && 'width' in after
+  // Merged edits redo only the last one, but the first one may have let the text wrap or grow.
+  const isTextResize = node.type === 'TEXT' && 'height' in after
   const redone = isTextResize ? { textAutoResize: node.textAutoResize, ...after } : after
   return changesEntry(context, label, before, new Map([[id, redone]]))
 }
