@@ -50,6 +50,8 @@ test.each([
 
 test.each([
   '本地模型请求失败（502）。',
+  // The service rejected the session, not the model the key.
+  '无法读取批注原图（401）。',
   'API Key 含有无法发送的字符，请重新填写。',
   '远程图片模型需要先在模型配置页保存 API Key。',
 ])('keeps the message "%s"', (text) => {

@@ -31,7 +31,7 @@ const IMAGE_ERRORS: ErrorAdvice = [
 const REJECTED_CONTENT =
   /copyright|safety|content[ _](?:policy|management|filter)|moderation|sensitive ?(?:content|information|words)|inappropriate content|prohibited_content|敏感内容/i
 const REJECTED_API_KEY =
-  /（401）|unauthori[sz]ed|authentication|(?:incorrect|invalid|provide an) (?:api[ -]?key|subscription key|token)|api[ -]?key (?:is|not|format|doesn't)\b|无效的令牌|身份验证/i
+  /本地模型请求失败（401）|unauthori[sz]ed|authentication|(?:incorrect|invalid|provide an) (?:api[ -]?key|subscription key|token)|api[ -]?key (?:is|not|format|doesn't)\b|无效的令牌|身份验证/i
 
 const OWN_MODEL_ERRORS: ErrorAdvice = [
   [REJECTED_API_KEY, 'API Key 无效，请在模型配置中检查后重试'],
