@@ -34,8 +34,8 @@ export function MessageAssetPreviews({ assets, apiBaseUrl }: MessageAssetPreview
 
 function MessageImage({ asset, src }: { asset: ProjectAsset; src: string }) {
   const { failed, onError } = useImageFailure(src)
-  // The browser can't display every image format, such as HEIC.
-  if (failed) return <MessageFile asset={asset} />
+  // Without a URL, the browser can't display the image's format.
+  if (!src || failed) return <MessageFile asset={asset} />
   return (
     <img
       loading="lazy"

@@ -5,6 +5,7 @@ export const ATTACHMENT_ACCEPT = 'image/*,.md,.txt,.pdf,.docx,.xlsx'
 const ACCEPTED_NAME = /\.(?:png|jpe?g|webp|gif|avif|heic|heif|bmp|svg|tiff?|md|txt|pdf|docx|xlsx)$/i
 const PRODUCT_IMAGE_NAME = /\.(?:png|jpe?g|webp|gif)$/i
 const IMAGE_NAME = /\.(?:png|jpe?g|webp|gif|avif|heic|heif)$/i
+const NOT_DISPLAYABLE = /^image\/(?:heic|heif|tiff)|\.(?:heic|heif|tiff?)$/i
 
 const TYPE_LABELS: Record<string, string> = {
   product_image: '产品图',
@@ -28,6 +29,11 @@ export function isImageAsset(asset: ProjectAsset): boolean {
     Boolean(asset.mime_type?.startsWith('image/')) ||
     IMAGE_NAME.test(asset.file_name || asset.url || '')
   )
+}
+
+/** Whether Chromium can decode the image's format. */
+export function isDisplayable({ mime_type, file_name, url }: ProjectAsset): boolean {
+  return ![mime_type, file_name || url].some((text) => NOT_DISPLAYABLE.test(text ?? ''))
 }
 
 /** Whether the asset is the client-only stand-in for the image being revised. */
