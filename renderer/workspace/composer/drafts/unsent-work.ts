@@ -95,16 +95,32 @@ export const EMPTY_PROJECT_DRAFT: ProjectDraft = {
   editablePromptKeys: {},
 }
 
-/** The composer's content with a failed request's input before whatever was typed since. */
+/**
+ * The composer's content with a failed request's input before whatever was typed and drawn since.
+ * If another image is being revised by now, a failed revision waits until its own image is revised
+ * again.
+ */
 export function withRestoredInput(
-  draft: ComposerDraft,
+  draft: ComposerDraft & Partial<ProjectDraft>,
   { composerText, composerAssets, revision, annotations = [] }: SentInput,
-): ComposerDraft & Partial<ProjectDraft> {
-  const isSent = ({ id }: ProjectAsset) => composerAssets.some((asset) => asset.id === id)
+): Partial<ProjectDraft> {
+  const id = revision?.image.id ?? ''
+  const { [id]: closed, ...revisionDrafts } = draft.revisionDrafts ?? {}
+  const isNew = (arrow: ImageAnnotation) => annotations.every((sent) => sent.id !== arrow.id)
+  const feedback = joinTexts(composerText, closed?.feedback ?? '')
+  const arrows = [...annotations, ...(closed?.annotations ?? []).filter(isNew)]
+  if (revision && draft.revision && draft.revision.image.id !== id) {
+    return { revisionDrafts: { ...revisionDrafts, [id]: { feedback, annotations: arrows } } }
+  }
+  const isSent = (asset: ProjectAsset) => composerAssets.some((sent) => sent.id === asset.id)
   return {
-    composerText: joinTexts(composerText, draft.composerText),
+    composerText: joinTexts(feedback, draft.composerText),
     composerAssets: [...composerAssets, ...draft.composerAssets.filter((asset) => !isSent(asset))],
-    ...(revision && { revision, annotations }),
+    ...(revision && {
+      revision,
+      annotations: [...arrows, ...(draft.annotations ?? []).filter(isNew)],
+      revisionDrafts,
+    }),
   }
 }
 

@@ -178,6 +178,28 @@ describe('a revision by an own model', () => {
     }
   })
 
+  test('that fails after the page has closed leaves newer arrows in place', async () => {
+    const { control, path, variant, other, operations } = await openWithOwnModel()
+    control.failNext({ ...OWN_MODEL, status: 400 })
+    control.clearRequests()
+    const identity = { path: '/api/me' }
+    const release = control.holdNext(identity)
+    onTestFinished(release)
+    void operations.sendComposer(submissionFor(variant.id))
+    await vi.waitUntil(() => control.requests(identity).length, { timeout: 20_000 })
+
+    const next = openWorkspace(path)
+    await next.until(({ runtime }) => runtime.project)
+    next.operations.beginVariantRevision(other)
+    const annotations = [{ ...ARROW, id: 'newer' }]
+    next.operations.editRevision({ feedback: '', annotations })
+    release()
+    await next.until(({ localJobs: [job] }) => job?.status === 'failed')
+    expect(next.state()).toMatchObject({ revision: { image: other }, annotations })
+    next.operations.beginVariantRevision(variant)
+    expect(next.state()).toMatchObject({ composerText: '标题大一点', annotations: [ARROW] })
+  })
+
   test.each(['waits', 'is closed', 'is sent again', 'gives way to another image', 'is edited'])(
     'that fails and %s in the composer while it is retried',
     async (draft) => {
