@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { optionalField, stringField } from '../schemas/tolerant-fields'
 import { maskSecret } from './api-key'
 import { DefiniteFailure } from './definite-failure'
-import { checkModelCredentials } from './model-base-url'
+import { rejectUrlCredentials } from './model-base-url'
 import { readModelResponse } from './read-model-response'
 import { watchConnections } from './watch-connections'
 
@@ -42,7 +42,7 @@ export async function sendModelRequest(
   limit?: ModelRequestLimit,
 ): Promise<Response> {
   // Profiles of earlier versions may have credentials in their URL.
-  checkModelCredentials(request.url)
+  rejectUrlCredentials(request.url)
   const headers = modelHeaders(request)
   const aborter = new AbortController()
   const timer = limit && setTimeout(() => aborter.abort(), limit.timeoutMs)

@@ -7,7 +7,7 @@ export function isAllowedModelBaseUrl(baseUrl: string): boolean {
 }
 
 /** fetch() rejects a URL with a user name or password, with an error that shows them. */
-export function checkModelCredentials(url: string): void {
+export function rejectUrlCredentials(url: string): void {
   const { username, password } = new URL(url)
   if (username || password) throw new DefiniteFailure('图片模型地址不能包含用户名或密码。')
 }

@@ -1,7 +1,7 @@
 import { type ImageModelProfileInput, INVALID_REQUEST_LIMIT } from '../../../contract/image-models'
 import type { ImageModelProfileRecord } from '../schemas/image-model-profile'
 import { normalizeBaseUrl } from '../settings/normalize-base-url'
-import { checkModelCredentials, isAllowedModelBaseUrl } from './model-base-url'
+import { isAllowedModelBaseUrl, rejectUrlCredentials } from './model-base-url'
 
 export const DEFAULT_MAX_CONCURRENT_REQUESTS = 3
 
@@ -24,7 +24,7 @@ export function sanitizeProfileInput(
   if (!isAllowedModelBaseUrl(baseUrl)) {
     throw new Error('图片模型地址只允许 HTTPS 远程地址，或 localhost/127.0.0.1 本机 HTTP 地址。')
   }
-  checkModelCredentials(baseUrl)
+  rejectUrlCredentials(baseUrl)
   return {
     id: input.id?.trim() || stored?.id,
     name: clip(input.name || stored?.name || '本机图片模型', MAX_NAME_LENGTH),
