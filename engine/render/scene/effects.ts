@@ -36,7 +36,7 @@ export function renderEffects(
       drawDropShadow(pass, canvas, node, effect)
     if (phase === 'behind' && effect.type === 'BACKGROUND_BLUR')
       // In a layer the backdrop may be translucent, so the blurred one must replace it.
-      blurBackdrop(pass, canvas, node, effect, 1, pass.graphicsLibrary.BlendMode.Src)
+      drawBackgroundBlur(pass, canvas, node, effect, 1, pass.graphicsLibrary.BlendMode.Src)
   }
 }
 
@@ -48,11 +48,11 @@ export function isBackgroundBlur({ visible, type }: NodeEffect): boolean {
 export function renderBackgroundBlurs(pass: ScenePass, canvas: Canvas, node: SceneNode): void {
   const { SrcOver } = pass.graphicsLibrary.BlendMode
   for (const effect of node.effects.filter(isBackgroundBlur))
-    blurBackdrop(pass, canvas, node, effect, node.opacity, SrcOver)
+    drawBackgroundBlur(pass, canvas, node, effect, node.opacity, SrcOver)
 }
 
 /** Blurs what the canvas, or its innermost layer, already shows inside the node. */
-function blurBackdrop(
+function drawBackgroundBlur(
   pass: ScenePass,
   canvas: Canvas,
   node: SceneNode,

@@ -50,7 +50,7 @@ const STROKE_CAPS = new Map<string, StrokeCap>([
   ['round', 'ROUND'],
   ['square', 'SQUARE'],
 ])
-/** Its caps draw a dot, but only a segment has caps in a vector network. */
+/** A closed point, such as "M5 5z", has caps, but in a vector network only segments have them. */
 const CLOSED_POINT = /M([-+.e\d\s]+)(?=z)/gi
 const STROKE_JOINS = new Map<string, StrokeJoin>([
   ['round', 'ROUND'],
