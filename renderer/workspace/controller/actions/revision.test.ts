@@ -37,14 +37,18 @@ test.each([
     model: 'server',
     failure: { path: '/api/v2/variants/:id/revise', status: 402, code: 'INSUFFICIENT_CREDITS' },
   },
-  { model: 'local', failure: { path: '/v1/images/edits', status: 400 } },
+  {
+    model: 'local',
+    failure: { path: '/v1/images/edits', status: 400, message: 'Rejected by our safety system.' },
+    advice: '请调整描述或素材后重试',
+  },
   {
     model: 'server',
     failure: { path: '/api/v2/variants/:id/revise', status: 503 },
     isElsewhere: true,
   },
 ])('a revision that fails with $failure restores the draft', async (example) => {
-  const { model, failure, isElsewhere } = example
+  const { model, failure, isElsewhere, advice = '请稍后重试' } = example
   const { control, service } = await startTestHost()
   const { id } = control.seedProject({ state: 'delivered', imageCount: 1 }).project
   const localProfile = await saveOwnModel(service.apiUrl)
@@ -77,6 +81,7 @@ test.each([
     composerText: '标题大一点',
     composerAssets: [{ id: `revision:variant:${variant.id}` }],
   })
+  expect(localConversation(state()).revisionError).toContain(advice)
   const isOutOfCredits = failure.code === 'INSUFFICIENT_CREDITS'
   expect(lacksCredits(state())).toBe(isOutOfCredits)
   expect(localConversation(state()).runtimeMessages).toHaveLength(isOutOfCredits ? 0 : 1)

@@ -14,6 +14,7 @@ import {
 } from '../../annotations/image-annotation'
 import { joinTexts, type RevisionTarget, type SentInput } from '../../composer/drafts/unsent-work'
 import { SERVER_MODEL } from '../../composer/models/model-choice'
+import { classifyModelError } from '../../conversation/classify-model-error'
 import {
   annotationDisplayText,
   annotationFeedbackText,
@@ -173,9 +174,10 @@ async function reviseVariantOnServer(
 
 async function reviseWithLocalModel(workspace: Workspace, revision: Revision): Promise<void> {
   const { projectId, sent } = revision
+  const startedAt = Date.now()
   await trackRequest(workspace, 'reviseWithLocalModel', projectId, async () => {
     try {
-      const localJobsSince = firstSentAt(workspace, revision) ?? Date.now()
+      const localJobsSince = firstSentAt(workspace, revision) ?? startedAt
       await sendInput(workspace, { ...sent, localJobsSince }, async () => {
         const source = await sourceFields(workspace.store.getState(), revision.target)
         await desktopClient.images.reviseLocal({
@@ -191,9 +193,29 @@ async function reviseWithLocalModel(workspace: Workspace, revision: Revision): P
       restoreRevisionDraft(workspace, projectId, sent, error)
       const text = `本机图片模型修改失败：${errorMessageText(error)}`
       addErrorMessage(workspace, projectId, text)
+      await explainRevisionError(workspace, projectId, startedAt)
     }
     await workspace.queryClient.invalidateQueries({ queryKey: localImagesKey(projectId) })
   })
+}
+
+/**
+ * Replaces the annotation editor's error with the model's own. The request's error only refers to
+ * the job's card, which the editor covers.
+ */
+async function explainRevisionError(
+  workspace: Workspace,
+  projectId: string,
+  startedAt: number,
+): Promise<void> {
+  const { jobs } = await desktopClient.images.listJobs(projectId)
+  const job = jobs.findLast(
+    ({ kind, createdAt }) => kind === 'revision' && Date.parse(createdAt) >= startedAt,
+  )
+  const error = job?.status === 'failed' && job.items[0]?.error
+  if (!error) return
+  const { summary } = classifyModelError(error, true)
+  updateConversation(workspace, projectId, { revisionError: summary })
 }
 
 /** When this revision was first sent, if it has failed since and the user sends it unchanged. */
