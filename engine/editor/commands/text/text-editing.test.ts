@@ -204,13 +204,18 @@ describe('a new text', () => {
     expect([layers(), editor.undo.canUndo]).toEqual([[], false])
   })
 
-  test('gets content back that was undone during its edit', () => {
+  test('gets content back that was undone during its edit, unless it was styled since', () => {
     const id = startNewText()
     type('文')
     editor.undoAction()
     editor.startTextEditing(id)
     editor.redoAction()
     expect(layers()).toEqual(['文 14'])
+    editor.startTextEditing(id)
+    editor.undoAction()
+    editor.startTextEditing(id)
+    editor.updateNodeWithUndo(id, { fontSize: 30 })
+    expect([layers(), editor.undo.canRedo]).toEqual([[' 30'], false])
   })
 })
 

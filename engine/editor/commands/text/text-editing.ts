@@ -120,6 +120,9 @@ export function recordWithTextEdit(
   if (node.text || context.newTextId === null) {
     prepareFirstContent(context)
     context.undo.push(entry)
+  } else {
+    // Content that was undone has the box that fitted it in the former style.
+    context.undo.redoStack = []
   }
   context.textEditSnapshot = takeSnapshot(node)
   const textEditor = context.getTextEditor()
