@@ -218,7 +218,7 @@ test('undo and redo keep the caret in the text until the text is removed', async
 
   await editor.tool('文字').click()
   await editor.click([100, 300])
-  await keyboard.press('a')
+  for (const key of ['Control+Shift+z', 'a']) await keyboard.press(key)
   await editor.tool('撤销').click()
   await keyboard.type('bo')
   await editor.row('bo').waitFor()

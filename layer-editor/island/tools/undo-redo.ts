@@ -35,6 +35,7 @@ function stepHistory(island: Island, step: 'undo' | 'redo'): void {
     activeRepairCanvas(island)[step]()
   } else if (!editingLocked(island)) {
     if (step === 'undo') island.editor.undoAction()
-    else island.editor.redoAction()
+    // With nothing to redo, this would only end the text edit, which removes a new text.
+    else if (island.editor.undo.canRedo) island.editor.redoAction()
   }
 }
