@@ -28,8 +28,9 @@ export interface InstanceResolutionContext {
   /** The caches of `locateOverrides`, by component. */
   ownLayers: Map<SceneNode, LayerIndex>
   holders: Map<SceneNode, LayerIndex>
-  /** The cache of `replacedOverrides`. */
+  /** The caches of `replacedOverrides`. */
   overridesInside: Map<SceneNode, StoredOverrides>
+  located: Map<StoredOverrides, ReadonlyMap<SceneNode, StoredOverrides>>
   /** The copies that may differ from their originals, by the instance whose `overrides` say so. */
   editedCopies: Map<SceneNode, SceneNode[]>
 }

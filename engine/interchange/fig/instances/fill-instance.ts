@@ -97,7 +97,10 @@ function fillInstance(
     const swappedTo = swapTarget(context, node, own?.swapGuid ?? swapGuid)
     if (swappedTo) {
       Object.assign(changes, swapUpdates(graph, node, swappedTo))
-      own = withSelfOverrides(mergeOverrides(replacedOverrides(context, node), own), swappedTo)
+      own = withSelfOverrides(
+        mergeOverrides([replacedOverrides(context, node), own ?? {}]),
+        swappedTo,
+      )
     }
     const { fields, overridden, isScaledWithContent } = copyFields(
       context,

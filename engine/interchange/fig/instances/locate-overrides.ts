@@ -3,7 +3,7 @@ import { descendantsOf } from '../../../document/graph/traversal'
 import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
 import type { GuidText } from '../../kiwi/guid'
 import type { InstanceResolutionContext, LayerIndex } from './context'
-import { mergeOverrides, type StoredOverrides } from './stored-overrides'
+import { addEntry, mergeOverrides, type StoredOverrides } from './stored-overrides'
 
 /**
  * What a file stores for the layers of a component, by imported layer. A path names each nested
@@ -15,9 +15,10 @@ export function locateOverrides(
   component: SceneNode,
   { below }: StoredOverrides = {},
 ): ReadonlyMap<SceneNode, StoredOverrides> {
-  const located = new Map<SceneNode, StoredOverrides>()
-  if (!below?.size) return located
+  if (!below?.size) return new Map()
   const layers = indexOf(context.ownLayers, component, () => indexOwnLayers(context, component))
+  const exact = new Map<SceneNode, StoredOverrides[]>()
+  const guessed = new Map<SceneNode, StoredOverrides[]>()
   const strays: [GuidText, StoredOverrides][] = []
   function visit(entries: ReadonlyMap<GuidText, StoredOverrides>): void {
     for (const [key, entry] of entries) {
@@ -26,7 +27,7 @@ export function locateOverrides(
         strays.push([key, entry])
         continue
       }
-      located.set(layer, mergeOverrides(located.get(layer), entry))
+      addEntry(exact, layer, entry)
       if (layer.type !== 'INSTANCE' && entry.below) visit(entry.below)
     }
   }
@@ -36,13 +37,17 @@ export function locateOverrides(
     const isInside = holders.has(key)
     const named = layerNamed(context, key)
     const layer = isInside ? holders.get(key) : layers.get(nameKeyOf(named))
-    const found = isInside ? { below: new Map([[key, entry]]) } : entry
-    // An exact path wins.
-    if (layer) located.set(layer, mergeOverrides(found, located.get(layer)))
+    if (layer) addEntry(guessed, layer, isInside ? { below: new Map([[key, entry]]) } : entry)
     // This may add further strays.
     if (!isInside && named && named.type !== 'INSTANCE' && entry.below) visit(entry.below)
   }
-  return located
+  return new Map(
+    Array.from(new Set([...guessed.keys(), ...exact.keys()]), (layer) => [
+      layer,
+      // An exact path wins.
+      mergeOverrides([...(guessed.get(layer) ?? []), ...(exact.get(layer) ?? [])]),
+    ]),
+  )
 }
 
 function indexOf(

@@ -47,9 +47,12 @@ function overridesInsideCopy(context: InstanceResolutionContext, copy: SceneNode
   let component = mainComponentOf(graph, owner)
   const instances = enclosingInstances(graph, copy.id)
   for (const nested of instances.slice(0, instances.indexOf(owner)).reverse()) {
+    if (!component) return overridesInside(context, original)
     const layer = importedOriginalOf(graph, nested)
-    outer = (component && layer && locateOverrides(context, component, outer).get(layer)) ?? {}
+    const located = context.located.get(outer) ?? locateOverrides(context, component, outer)
+    context.located.set(outer, located)
+    outer = (layer && located.get(layer)) ?? {}
     component = mainComponentOf(graph, nested)
   }
-  return mergeOverrides(overridesInside(context, original), outer)
+  return mergeOverrides([overridesInside(context, original), outer])
 }

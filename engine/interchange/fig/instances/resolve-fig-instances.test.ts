@@ -431,6 +431,14 @@ describe('limits', () => {
       levels(2, (id) => [inFrames(150, instance(100 + id, id), id * 1000)]),
       'layers are nested too',
     ],
+    [
+      'an endless path',
+      [
+        symbol(1, change(2, 'FRAME')),
+        instance(3, 1, [{ guidPath: guidPath(...times(9000, () => 2)) }]),
+      ],
+      'layers are nested too',
+    ],
   ])('rejects %s', (_, nodes, message) => {
     expect(() => importFigDocument(documentChanges(nodes))).toThrow(message)
   })

@@ -40,6 +40,7 @@ export function resolveFigInstances(
     ownLayers: new Map(),
     holders: new Map(),
     overridesInside: new Map(),
+    located: new Map(),
     editedCopies: new Map(),
   }
   checkExpansion(context, rootIds)

@@ -1,6 +1,7 @@
 import type { SceneNode } from '../../../document/records/scene-node'
 import { type GuidText, guidToString, guidValueToString } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
+import { checkNestingDepth } from '../../nesting-limit'
 import { importPropAssignments } from '../import/component-fields'
 
 /** What an instance's change stores for the instance or for one node inside it. */
@@ -25,8 +26,10 @@ export function readStoredOverrides(
 ): StoredOverrides {
   const root: StoredOverrides = { assignments: importPropAssignments(change) }
   function entryAt({ guidPath }: NodeChange): StoredOverrides {
+    const guids = guidPath?.guids ?? []
+    checkNestingDepth(guids.length)
     let entry = root
-    for (const guid of guidPath?.guids?.map(guidToString) ?? []) {
+    for (const guid of guids.map(guidToString)) {
       entry.below ??= new Map()
       const next = entry.below.get(guid) ?? {}
       entry.below.set(guid, next)
@@ -48,23 +51,35 @@ export function readStoredOverrides(
   return root
 }
 
-/** Both together; those of `outer` win. */
-export function mergeOverrides(
-  inner: StoredOverrides | undefined,
-  outer: StoredOverrides | undefined,
-): StoredOverrides {
-  if (!inner || !outer) return inner ?? outer ?? {}
-  const below = new Map(inner.below)
-  for (const [key, entry] of outer.below ?? [])
-    below.set(key, mergeOverrides(below.get(key), entry))
-  return {
-    overrides: [...(inner.overrides ?? []), ...(outer.overrides ?? [])],
-    inherited: [...(inner.inherited ?? []), ...(outer.inherited ?? [])],
-    assignments: { ...inner.assignments, ...outer.assignments },
-    swapGuid: outer.swapGuid ?? inner.swapGuid,
-    derived: outer.derived ?? inner.derived,
-    below,
+/** All together. Later ones win. */
+export function mergeOverrides(entries: readonly StoredOverrides[]): StoredOverrides {
+  const [first, ...others] = entries
+  if (!first || others.length === 0) return first ?? {}
+  const below = new Map<GuidText, StoredOverrides[]>()
+  for (const entry of entries) {
+    for (const [key, inner] of entry.below ?? []) addEntry(below, key, inner)
   }
+  const assignments: Record<GuidText, string> = {}
+  for (const entry of entries) Object.assign(assignments, entry.assignments)
+  return {
+    overrides: entries.flatMap(({ overrides = [] }) => overrides),
+    inherited: entries.flatMap(({ inherited = [] }) => inherited),
+    assignments,
+    swapGuid: entries.findLast(({ swapGuid }) => swapGuid)?.swapGuid,
+    derived: entries.findLast(({ derived }) => derived)?.derived,
+    below: new Map(Array.from(below, ([key, inner]) => [key, mergeOverrides(inner)])),
+  }
+}
+
+/** Adds an entry to the list of a key. */
+export function addEntry<Key>(
+  lists: Map<Key, StoredOverrides[]>,
+  key: Key,
+  entry: StoredOverrides,
+): void {
+  const list = lists.get(key)
+  if (list) list.push(entry)
+  else lists.set(key, [entry])
 }
 
 /** Adds what a path that ends at the instance's own component stores for the instance. */
@@ -77,5 +92,5 @@ export function withSelfOverrides(
   if (!key) return stored
   const below = new Map(stored.below)
   below.delete(key)
-  return mergeOverrides({ ...stored, below }, stored.below?.get(key))
+  return mergeOverrides([{ ...stored, below }, stored.below?.get(key) ?? {}])
 }
