@@ -63,12 +63,14 @@ function indexOf(
 /** The component's own layers by GUID and override key, and by type and name if that is unique. */
 function indexOwnLayers({ graph }: InstanceResolutionContext, component: SceneNode): LayerIndex {
   const index = new Map<string, SceneNode | null>()
-  for (const layer of descendantsOf(graph, component.id)) {
-    if (!layer.source.id) continue
-    for (const key of keysOf(layer)) index.set(key, layer)
+  const layers = descendantsOf(graph, component.id).filter(({ source }) => source.id)
+  for (const layer of layers) {
+    index.set(layer.source.id!, layer)
     const name = nameKeyOf(layer)
     index.set(name, index.has(name) ? null : layer)
   }
+  // An override key may also be the GUID of another layer. Paths mean the key.
+  for (const layer of layers) if (layer.overrideKey) index.set(layer.overrideKey, layer)
   return index
 }
 

@@ -117,6 +117,13 @@ describe.each(SOURCES)('%s', (_, read) => {
     ['in an instance', [instance(40, 10, [at(11)])]],
     ['in a nested instance', [instance(40, 20, [at(21, 11)])]],
     ['by a path that lists the component and a frame', [instance(40, 15, [at(15, 17, 18)])]],
+    [
+      "by an override key that is another layer's GUID",
+      [
+        symbol(30, { ...label(31), overrideKey: guid(32) }, change(32, 'TEXT', { name: 'other' })),
+        instance(40, 30, [at(32)]),
+      ],
+    ],
     ['by a path that leaves out the nested instance', [instance(40, 20, [at(11)])]],
     ['before the instance got another component', [instance(40, 15, [at(11)])]],
     ['in a frame that another component had', [instance(40, 10, [at(17, 18)])]],
