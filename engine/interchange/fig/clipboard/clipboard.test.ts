@@ -167,9 +167,16 @@ test('texts keep their sizing modes, also in an auto layout frame', async () => 
   for (const parent of [undefined, column])
     for (const textAutoResize of modes) add('TEXT', { text: 'a b', textAutoResize }, parent)
   const texts = textsIn(graph, graph.getPages()[0]!)
-  const { target } = await copyAndPaste(graph, [column, ...texts.slice(-4)])
-  const pasted = textsIn(target, target.getPages()[0]!)
-  expect(pasted.map(({ textAutoResize }) => textAutoResize)).toEqual([...modes, ...modes])
+  const { target, changes } = await copyAndPaste(graph, [column, ...texts.slice(-4)])
+  const modesIn = (copy: SceneGraph) =>
+    textsIn(copy, copy.getPages()[0]!).map(({ textAutoResize }) => textAutoResize)
+  expect(modesIn(target)).toEqual([...modes, ...modes])
+
+  // Another application shows the texts with a fixed size, which its user may change.
+  const resized = changes.map((change) => ({ ...change, size: { x: 90, y: 50 } }))
+  const other = new SceneGraph()
+  nodeChangesToScene(resized, other, other.getPages()[0]!.id)
+  expect(new Set(modesIn(other))).toEqual(new Set(['NONE']))
 })
 
 test.each([

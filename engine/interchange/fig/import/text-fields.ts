@@ -49,9 +49,15 @@ export function importTextFields(change: NodeChange, blobs: Blobs): NodeChanges 
   }
 }
 
-/** Our clipboard data stores every text with a fixed size, and its own sizing mode beside it. */
+/**
+ * Our clipboard data stores every text with a fixed size, and its own sizing mode beside it. That
+ * mode no longer applies once another application has resized the text.
+ */
 function copiedAutoResize(change: NodeChange): string | undefined {
-  return change.textAutoResize === 'NONE' ? getOwnPluginData(change, 'textAutoResize') : undefined
+  const [mode, width, height] = getOwnPluginData(change, 'textAutoResize')?.split(' ') ?? []
+  const { textAutoResize, size } = change
+  const isResized = !nearlyEqual(size?.x, Number(width)) || !nearlyEqual(size?.y, Number(height))
+  return textAutoResize === 'NONE' && !isResized ? mode : undefined
 }
 
 export function importTextAlignHorizontal(value: string | undefined) {

@@ -19,7 +19,7 @@ import { toFontName } from './font-names'
 
 export function serializeTextProps(context: FigExportContext, node: SceneNode): NodeChange {
   setOwnPluginData(node, 'textDirection', node.textDirection)
-  setOwnPluginData(node, 'textAutoResize', node.textAutoResize)
+  setOwnPluginData(node, 'textAutoResize', `${node.textAutoResize} ${node.width} ${node.height}`)
   const { fontDigestMap } = context
   const isTruncated = node.textTruncation === 'ENDING' || node.textAutoResize === 'TRUNCATE'
   const change: NodeChange = {
