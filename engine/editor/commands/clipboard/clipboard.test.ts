@@ -147,6 +147,11 @@ test('a paste or file at a point outside the selected frame is centered there', 
   await editor.placeFiles([png('a.png', 20, 10)], 330, 60)
   const placed = { x: 310, y: 55 }
   expect(graph.getChildren(frame.id)).toMatchObject([placed, placed, placed])
+  // A frame that clips would hide them.
+  graph.updateNode(frame.id, { clipsContent: true })
+  editor.select([frame.id])
+  await editor.placeFiles([png('a.png', 20, 10)], 330, 60)
+  expect(editor.getSelectedNode()).toMatchObject({ parentId: page.id, x: 320, y: 55 })
 
   graph.updateNode(page.id, { locked: true })
   editor.clearSelection()

@@ -1,27 +1,35 @@
 import { boundsOfRects, rectCenter } from '../../../document/geometry/bounds'
+import { pointInNode } from '../../../document/geometry/hit-test'
 import { pageToLocal } from '../../../document/geometry/node-transform'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { ancestorsOf, existingNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { LocalPoint, PagePoint } from '../../../document/records/point'
+import { clipsChildren, type SceneNode } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
 
 /**
  * The parent for new nodes: the entered container, else the one selected container, else the parent
- * that the selected nodes share, else the page. Nodes go beside `copies` of themselves and beside a
- * locked container, not inside.
+ * that the selected nodes share, else the page. Nodes go beside `copies` of themselves, beside a
+ * locked container, and beside one that would clip them away at their point, not inside.
  */
 export function pasteTargetId(
   context: EditorCommandContext,
+  point?: PagePoint | null,
   copies: ReadonlySet<NodeId> = new Set(),
 ): NodeId {
   const { graph, state } = context
   const enteredId = state.enteredContainerId
   const id = enteredId !== null && graph.getNode(enteredId) ? enteredId : null
   const targetId = id ?? selectedTargetId(context, copies) ?? state.currentPageId
-  const path = [...existingNodes(graph, [targetId]), ...ancestorsOf(graph, targetId)]
+  const target = graph.getNode(targetId)
+  // Auto layout ignores the point.
+  const isPlaced = point && target?.layoutMode === 'NONE'
+  const isClosed = (node: SceneNode) =>
+    node.locked || (isPlaced && clipsChildren(node) && !pointInNode(point.x, point.y, node, graph))
+  const path = [...(target ? [target] : []), ...ancestorsOf(graph, targetId)]
   // There is nothing beside a locked page.
-  return path.findLast(({ locked, type }) => locked && type !== 'CANVAS')?.parentId ?? targetId
+  return path.findLast((node) => node.type !== 'CANVAS' && isClosed(node))?.parentId ?? targetId
 }
 
 function selectedTargetId(

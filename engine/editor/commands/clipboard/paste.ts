@@ -108,7 +108,7 @@ function insertNodes(
   const [slot] = replaced
   const earlierIds = context.lastPaste?.copyKey === copyKey ? context.lastPaste.copyIds : []
   const copies = new Set([...originalIds, ...earlierIds])
-  const parentId = slot?.parentId ?? pasteTargetId(context, copies)
+  const parentId = slot?.parentId ?? pasteTargetId(context, point, copies)
   const addedIds = create(parentId)
   if (addedIds.length === 0) return []
   context.lastPaste = { copyKey, copyIds: new Set([...copies, ...addedIds]) }

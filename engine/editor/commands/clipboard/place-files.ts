@@ -33,7 +33,7 @@ export async function placeFiles(
   const items = results.filter((item) => item !== null)
   if (items.length === 0) return
   finishEdits(context)
-  const parentId = pasteTargetId(context)
+  const parentId = pasteTargetId(context, { x, y })
   const addedIds = createRow(
     context,
     items,
