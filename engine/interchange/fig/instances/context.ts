@@ -21,8 +21,10 @@ export interface InstanceResolutionContext {
   propertyDefaults: ReadonlyMap<GuidText, string>
   /** The GUIDs of the changes that have an override key, by that key. */
   overrideKeys: ReadonlyMap<GuidText, GuidText>
-  /** The run fails when the graph grows beyond this many nodes. */
+  /** The run fails when the graph grows beyond this many nodes, `repeatedOverrides` included. */
   nodeLimit: number
+  /** How many overrides of a component were applied again, in the instances that swap its content. */
+  repeatedOverrides: number
   /** The components and imported instances that were reached; false while one is in progress. */
   resolved: Map<NodeId, boolean>
   /** The caches of `locateOverrides`, by component. */

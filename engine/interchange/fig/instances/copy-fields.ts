@@ -49,14 +49,14 @@ export function copyFields(
   Object.assign(fields, constrained, scaled)
   if (!isEmpty(changes)) Object.assign(fields, overrideChanges(fields, changes))
   Object.assign(fields.componentPropertyAssignments, assignments)
-  for (const override of [...inherited, ...overrides]) {
+  for (const [index, override] of [...inherited, ...overrides].entries()) {
     const styled = { ...override }
     applySharedStyles(changeMap, styled, assetKeyMap)
     const props = {
       ...radiiFromVariables(context, override),
       ...symbolOverrideProps(styled, fields),
     }
-    if (!inherited.includes(override)) Object.assign(overridden, props)
+    if (index >= inherited.length) Object.assign(overridden, props)
     Object.assign(fields, overrideChanges(fields, props))
   }
 

@@ -110,7 +110,8 @@ function fillInstance(
       own,
     )
     const copy = graph.createNode(fields.type, parent.id, fields)
-    assertWithinNodeLimit(graph.nodes.size, nodeLimit)
+    context.repeatedOverrides += own?.inherited?.length ?? 0
+    assertWithinNodeLimit(graph.nodes.size + context.repeatedOverrides, nodeLimit)
     if (own?.overrides || own?.derived || isScaledWithContent || !isEmpty(changes))
       editedCopies.push(copy)
     keepOverridden(owner, copy, overridden)

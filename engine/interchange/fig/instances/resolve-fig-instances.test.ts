@@ -432,6 +432,23 @@ describe('limits', () => {
       'layers are nested too',
     ],
     [
+      'overrides that many swapped instances repeat',
+      [
+        symbol(1, change(2, 'STAR', { name: 'a' })),
+        symbol(3, change(4, 'STAR', { name: 'a' })),
+        symbol(
+          5,
+          instance(
+            6,
+            1,
+            times(2000, () => ({ guidPath: guidPath(2), opacity: 0.5 })),
+          ),
+        ),
+        ...times(100, (index) => instance(1000 + index, 5, [swapTo(3, 6)])),
+      ],
+      'expand to more than',
+    ],
+    [
       'an endless path',
       [
         symbol(1, change(2, 'FRAME')),

@@ -36,6 +36,7 @@ export function resolveFigInstances(
     propertyDefaults: readPropertyDefaults(changeMap),
     overrideKeys: readOverrideKeys(changeMap),
     nodeLimit: nodeLimitFor(graph, changeMap.size),
+    repeatedOverrides: 0,
     resolved: new Map(),
     ownLayers: new Map(),
     holders: new Map(),
