@@ -59,7 +59,11 @@ const label = (id: number) =>
 
 const OVERRIDE: NodeChange = {
   fillPaints: solid(1, 0, 0),
-  textData: { characters: 'Mine' },
+  textData: {
+    characters: 'Mine',
+    characterStyleIDs: [1, 0, 0, 0],
+    styleOverrideTable: [{ styleID: 1, letterSpacing: { value: 20, units: 'PERCENT' } }],
+  },
   visible: false,
   lineHeight: { value: 150, units: 'PERCENT' },
   letterSpacing: { value: 10, units: 'PERCENT' },
@@ -88,6 +92,7 @@ const variables = [
 const OVERRIDDEN = {
   fills: [{ color: { r: 1, g: 0, b: 0, a: 1 } }],
   text: 'Mine',
+  styleRuns: [{ start: 0, length: 1, style: { letterSpacing: 8 } }],
   visible: false,
   lineHeight: 60,
   letterSpacing: 4,

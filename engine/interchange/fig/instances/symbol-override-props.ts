@@ -126,11 +126,11 @@ function layoutProps(override: NodeChange): NodeChanges {
 }
 
 function textProps(override: NodeChange, node: NodeFields): NodeChanges {
-  const { fontName } = override
+  const { fontName, fontSize = node.fontSize } = override
   return {
     text: override.textData?.characters,
     // The original's runs don't fit another text.
-    styleRuns: ifPresent(override.textData, () => importStyleRuns(override)),
+    styleRuns: ifPresent(override.textData, () => importStyleRuns({ ...override, fontSize })),
     fontFamily: fontName?.family || undefined,
     ...(fontName?.style && importFontStyle(fontName.style)),
     ...textMetricProps(override, node),
