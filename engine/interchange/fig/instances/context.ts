@@ -30,6 +30,8 @@ export interface InstanceResolutionContext {
   /** The caches of `locateOverrides`, by component. */
   ownLayers: Map<SceneNode, LayerIndex>
   holders: Map<SceneNode, LayerIndex>
+  /** The key in `ownLayers` that tells an instance from others of the same name. */
+  orderKeys: Map<SceneNode, string>
   /** The caches of `replacedOverrides`. */
   overridesInside: Map<SceneNode, StoredOverrides>
   located: Map<StoredOverrides, ReadonlyMap<SceneNode, StoredOverrides>>

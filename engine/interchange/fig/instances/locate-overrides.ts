@@ -1,5 +1,5 @@
 import { originalIdOf, ownerOf } from '../../../document/graph/instance-links'
-import { descendantsOf } from '../../../document/graph/traversal'
+import { closestNode, descendantsOf } from '../../../document/graph/traversal'
 import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
 import type { GuidText } from '../../kiwi/guid'
 import type { InstanceResolutionContext, LayerIndex } from './context'
@@ -36,7 +36,7 @@ export function locateOverrides(
     const holders = indexOf(context.holders, component, () => indexHolders(context, component))
     const isInside = holders.has(key)
     const named = layerNamed(context, key)
-    const layer = isInside ? holders.get(key) : layers.get(nameKeyOf(named))
+    const layer = isInside ? holders.get(key) : layerLike(context, layers, named)
     if (layer) addEntry(guessed, layer, isInside ? { below: new Map([[key, entry]]) } : entry)
     // This may add further strays.
     if (!isInside && named && named.type !== 'INSTANCE' && entry.below) visit(entry.below)
@@ -60,14 +60,29 @@ function indexOf(
   return index
 }
 
-/** The component's own layers by GUID and override key, and by type and name if that is unique. */
-function indexOwnLayers({ graph }: InstanceResolutionContext, component: SceneNode): LayerIndex {
+/**
+ * The component's own layers by GUID and override key, by type and name if that is unique, and
+ * instances also by their order among those of the same name.
+ */
+function indexOwnLayers(
+  { graph, orderKeys }: InstanceResolutionContext,
+  component: SceneNode,
+): LayerIndex {
   const index = new Map<string, SceneNode | null>()
   const layers = descendantsOf(graph, component.id).filter(({ source }) => source.id)
   for (const layer of layers) {
     index.set(layer.source.id!, layer)
     const name = nameKeyOf(layer)
     index.set(name, index.has(name) ? null : layer)
+  }
+  const counts = new Map<string, number>()
+  for (const layer of layers.toSorted((a, b) => a.y - b.y || a.x - b.x)) {
+    if (layer.type !== 'INSTANCE') continue
+    const name = nameKeyOf(layer)
+    const position = counts.get(name) ?? 0
+    counts.set(name, position + 1)
+    orderKeys.set(layer, `${position} ${name}`)
+    index.set(`${position} ${name}`, layer)
   }
   // An override key may also be the GUID of another layer. Paths mean the key.
   for (const layer of layers) if (layer.overrideKey) index.set(layer.overrideKey, layer)
@@ -85,6 +100,19 @@ function indexHolders({ graph }: InstanceResolutionContext, component: SceneNode
     }
   }
   return index
+}
+
+/** The layer that stands for one of another component, such as the second of three tabs. */
+function layerLike(
+  context: InstanceResolutionContext,
+  layers: LayerIndex,
+  named: SceneNode | undefined,
+): SceneNode | null | undefined {
+  const only = layers.get(nameKeyOf(named))
+  if (only || named?.type !== 'INSTANCE') return only
+  const other = closestNode(context.graph, named.id, ({ type }) => type === 'COMPONENT')
+  if (other) indexOf(context.ownLayers, other, () => indexOwnLayers(context, other))
+  return layers.get(context.orderKeys.get(named) ?? '')
 }
 
 function layerNamed(

@@ -40,6 +40,7 @@ export function resolveFigInstances(
     resolved: new Map(),
     ownLayers: new Map(),
     holders: new Map(),
+    orderKeys: new Map(),
     overridesInside: new Map(),
     located: new Map(),
     editedCopies: new Map(),

@@ -18,6 +18,7 @@ import {
   guidPath,
   instance,
   solid,
+  at as translation,
 } from '../testing/fig-fixture'
 
 beforeAll(async () => {
@@ -148,6 +149,26 @@ describe.each(SOURCES)('%s', (_, read) => {
     const graph = await read(documentChanges(components, nodes))
     const layers = descendantsOf(graph, findNode(graph, 'n40').id)
     expect(layers.filter(({ name }) => name === 'label')).toMatchObject([OVERRIDDEN])
+  })
+
+  test('after a switch of variant, an override is for the tab in the same place', async () => {
+    const tabs = (...ids: number[]) =>
+      ids.map((id, index) =>
+        instance(id, 10, [], { name: 'tab', transform: translation(index * 100, 0) }),
+      )
+    const graph = await read(
+      documentChanges(components, [
+        symbol(30, ...tabs(31, 32, 33)),
+        symbol(35, ...tabs(36, 37, 38).toReversed()),
+        instance(40, 35, [{ guidPath: guidPath(31, 11), textData: { characters: 'Mine' } }]),
+      ]),
+    )
+    const layers = descendantsOf(graph, findNode(graph, 'n40').id)
+    expect(layers.filter(({ text }) => text).map(({ text }) => text)).toEqual([
+      'Label',
+      'Label',
+      'Mine',
+    ])
   })
 
   test('an override reaches no layer where several may be meant', async () => {
