@@ -467,18 +467,27 @@ it('polls a separation that another window started', async () => {
   expect(showsWaitingCard(island)).toBe(false)
 })
 
-it("does not overwrite another window's layers after a failed separation", async () => {
-  const { island, editor, service, state, setStatus } = await open(
-    layerDocument({ nodes: [layerNode('mark', 'rectangle')] }),
-  )
-  await requestSeparation(island)
-  await cancelSeparation(island)
-  await nextPoll()
-  service.write([...service.nodes, layerNode('theirs', 'ellipse')])
-  await requestSeparation(island)
-  setStatus('failed')
-  await nextPoll()
-  editor.updateNodeWithUndo('mark', { x: 99 })
-  await ensureSaved(island)
-  expect([state().saveState, service.node('theirs')?.id]).toEqual(['conflict', 'theirs'])
-})
+it.each(['new layer', 'hidden group'])(
+  "does not overwrite another window's %s after a failed separation",
+  async (change) => {
+    const { island, editor, service, state, setStatus } = await open(
+      layerDocument({ nodes: [layerNode('mark', 'rectangle')] }),
+    )
+    await requestSeparation(island)
+    await cancelSeparation(island)
+    await nextPoll()
+    const theirs =
+      change === 'new layer'
+        ? [...service.nodes, layerNode('theirs', 'ellipse')]
+        : service.nodes.map((node) =>
+            node.id === 'group-source-edits' ? { ...node, visible: false } : node,
+          )
+    service.write(theirs)
+    await requestSeparation(island)
+    setStatus('failed')
+    await nextPoll()
+    editor.updateNodeWithUndo('mark', { x: 99 })
+    await ensureSaved(island)
+    expect([state().saveState, service.nodes]).toEqual(['conflict', theirs])
+  },
+)

@@ -59,7 +59,11 @@ function withoutSourceGroup({ nodes, groups }: LayerDocumentBody): LayerNode[] {
       overlayIds.add(node.id)
     }
   }
-  const others = nodes.filter((node) => node !== sourceGroup && !overlayIds.has(node.id))
+  // The user can hide and lock the group.
+  const isAsAdded = sourceGroup?.visible && !sourceGroup.locked
+  const others = nodes.filter(
+    (node) => !(node === sourceGroup && isAsAdded) && !overlayIds.has(node.id),
+  )
   return [
     ...others.map((node) =>
       sourceGroup && node.parent_id === sourceGroup.id ? { ...node, parent_id } : node,
