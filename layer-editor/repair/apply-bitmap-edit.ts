@@ -17,6 +17,7 @@ import { saveNow } from '../island/sync/save-if-dirty'
 import {
   clearUnconfirmedChanges,
   holdsOnlyOurChanges,
+  resultWaitsForPainting,
   SEPARATION_MESSAGE,
 } from '../island/sync/send-change'
 import { storeUneditedRevision } from '../island/sync/unedited-revision'
@@ -59,7 +60,7 @@ export async function applyBitmapEdit(island: Island): Promise<void> {
   try {
     const png = await activeRepairCanvas(island).applyRepair()
     const dataUrl = png && (await toUploadUrl(png))
-    if (dataUrl && (await ensureSaved(island))) await send(island, dataUrl)
+    if (dataUrl && (await canSend(island))) await send(island, dataUrl)
   } catch (error) {
     if (isConflictError(error)) {
       store.setState({ saveState: 'conflict', saveErrorText: conflictText })
@@ -70,6 +71,14 @@ export async function applyBitmapEdit(island: Island): Promise<void> {
   } finally {
     store.setState({ [flag]: false })
   }
+}
+
+/** Saves first, unless unsaved layers wait for the painting: the source image's is sent with them. */
+async function canSend(island: Island): Promise<boolean> {
+  return (
+    (await ensureSaved(island)) ||
+    (activeRepairSurface(island) === 'source' && resultWaitsForPainting(island))
+  )
 }
 
 async function toUploadUrl(png: Blob): Promise<string> {

@@ -5,6 +5,7 @@ import { separationBusy } from '../document/document-status'
 import { assetContentUrl } from '../document/layer-asset-url'
 import { runExport } from '../export/run-export'
 import { disposeIsland } from '../island/dispose-island'
+import { alertText } from '../island/notice'
 import { type RepairSurface, surfaceOf } from '../island/state'
 import { ensureSaved } from '../island/sync/ensure-saved'
 import { saveIfDirty } from '../island/sync/save-if-dirty'
@@ -189,16 +190,14 @@ describe.each<RepairSurface>(['clean', 'source'])(
       expect([state().saveState, shownImage()]).toEqual(['saved', assetContentUrl('painted-8')])
     })
 
-    test.runIf(surface === 'source')(
-      'a separation that ran unnoticed is no conflict, and the painting is applied to its result',
-      async () => {
-        const { service, state, node, apply, saved } = await open()
+    test.runIf(surface === 'source').each(['saved', 'unsaved'])(
+      'a separation that ran unnoticed is no conflict, and the painting is applied to its result (layers: %s)',
+      async (layers) => {
+        const { island, service, node, apply, move, saved } = await open()
         service.document = { ...service.document, status: 'separating' }
+        if (layers === 'unsaved') move(1)
         await apply()
-        expect([state().saveState, state().noticeText]).toEqual([
-          'saved',
-          '正在分离图层，结束后才能保存修改。',
-        ])
+        expect(alertText(island)).toBe('正在分离图层，结束后才能保存修改。')
         const found = layerNode('found', 'ellipse', { parent_id: TEXT_GROUP })
         service.write([...service.nodes, found], {
           status: 'ready',
@@ -206,10 +205,10 @@ describe.each<RepairSurface>(['clean', 'source'])(
           clean_background_url: assetContentUrl('clean'),
         })
         await apply()
-        expect([state().saveState, node('found')?.id, saved()]).toEqual([
-          'saved',
+        expect([await ensureSaved(island), node('found')?.id, saved()]).toEqual([
+          true,
           'found',
-          [shape.x, 'painted-7'],
+          [layers === 'unsaved' ? 1 : shape.x, 'painted-7'],
         ])
       },
     )

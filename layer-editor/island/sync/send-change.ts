@@ -7,6 +7,7 @@ import { isConflictError, sameNodes } from './conflict'
 import { canKeepEdits, holdsOurLayers, sameUserLayers } from './unsaved-layers'
 
 export const SEPARATION_MESSAGE = '正在分离图层，结束后才能保存修改。'
+const PAINTING_MESSAGE = '图层已重新分离，请先应用或重置当前位图编辑。'
 
 /**
  * Sends a change that is based on the last document received. A 409 is no conflict if it comes
@@ -25,7 +26,9 @@ export async function sendChange(
     const { document } = await getLayerDocument(currentDocument.id)
     // A closed editor can't wait.
     if (!island.disposed && hasUnknownSeparation(island, document)) {
-      adoptSeparation(island, document)
+      // The result would replace the painting.
+      if (!island.store.getState().hasUnappliedBitmapEdit) adoptSeparation(island, document)
+      else if (!separationBusy(document)) throw new Error(PAINTING_MESSAGE)
       throw new Error(SEPARATION_MESSAGE)
     }
     if (!island.disposed && canShowResultAgain(island, document)) {
@@ -42,13 +45,16 @@ export function clearUnconfirmedChanges(island: Island): void {
   island.hasUnconfirmedBitmap = false
 }
 
+/** Whether the last save failed because a separation's result waits for the unapplied painting. */
+export function resultWaitsForPainting({ store }: Island): boolean {
+  return store.getState().saveErrorText === PAINTING_MESSAGE
+}
+
 /** Whether a separation, such as one whose response was lost, is all that we don't know of. */
 function hasUnknownSeparation(island: Island, document: LayerDocument): boolean {
-  const { currentDocument, hasUnappliedBitmapEdit } = island.store.getState()
+  const { currentDocument } = island.store.getState()
   return (
     (separationBusy(document) || hasNewResult(currentDocument, document)) &&
-    // The result would replace the painting.
-    !hasUnappliedBitmapEdit &&
     holdsOurLayers(island, document.document)
   )
 }
