@@ -16,7 +16,7 @@ export function separationFeature(island: Island): IslandFeature {
       // Any response, such as an export's, may report a separation from another window.
       const unsubscribe = island.store.subscribe((state, previous) => {
         if (separationBusy(state.currentDocument) && !separationBusy(previous.currentDocument)) {
-          // Of the start, if only its response was lost.
+          // A start that seemed to fail may have left its error there.
           showNotice(island, '')
           pollSeparation(island)
         }
