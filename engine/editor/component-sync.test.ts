@@ -318,7 +318,7 @@ function runRandomStructureCommand(
   ])()
 }
 
-test.each([0, 1, 2, 3, 23, 131, 187, 266, 770])(
+test.each([0, 1, 2, 3, 15, 23, 131, 187, 266, 770])(
   'random structural commands leave nothing to sync, and undo and redo step by step (seed %i)',
   async (seed) => {
     const fixture = cardFixture()
@@ -350,15 +350,18 @@ test.each([0, 1, 2, 3, 23, 131, 187, 266, 770])(
       expect(state()).toEqual(current)
       await syncDone()
     }
-    while (editor.undo.canUndo) {
-      editor.undoAction()
-      await syncDone()
-      expect(state()).toEqual(states[editor.undo.undoStack.length])
-    }
-    while (editor.undo.canRedo) {
-      editor.redoAction()
-      await syncDone()
-      expect(state()).toEqual(states[editor.undo.undoStack.length])
+    // Redo can create an instance again, whose record the second undo has to restore.
+    for (let round = 0; round < 2; round++) {
+      while (editor.undo.canUndo) {
+        editor.undoAction()
+        await syncDone()
+        expect(state()).toEqual(states[editor.undo.undoStack.length])
+      }
+      while (editor.undo.canRedo) {
+        editor.redoAction()
+        await syncDone()
+        expect(state()).toEqual(states[editor.undo.undoStack.length])
+      }
     }
   },
 )

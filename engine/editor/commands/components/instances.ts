@@ -44,7 +44,9 @@ export function createInstanceFromComponent(
 export function detachInstance(context: EditorCommandContext): void {
   const instance = getSelectedNode(context)
   if (instance?.type !== 'INSTANCE') return
-  const { id, componentId, overrides } = instance
+  const { id, componentId } = instance
+  // Copied here and on undo, because the graph changes an instance's overrides in place.
+  const overrides = { ...instance.overrides }
   context.undo.execute({
     label: 'Detach instance',
     forward() {
@@ -52,6 +54,11 @@ export function detachInstance(context: EditorCommandContext): void {
       // The graph detaches without an event, but the layer tree shows the type.
       context.graph.updateNode(id, { type: 'FRAME' })
     },
-    inverse: () => context.graph.updateNode(id, { type: 'INSTANCE', componentId, overrides }),
+    inverse: () =>
+      context.graph.updateNode(id, {
+        type: 'INSTANCE',
+        componentId,
+        overrides: { ...overrides },
+      }),
   })
 }
