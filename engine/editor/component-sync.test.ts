@@ -534,7 +534,7 @@ test('a pinned layer in a widened nested instance follows a resize of the inner 
   expect(graph.getNode(button.childIds.at(-1)!)!.x).toBe(160)
 })
 
-test.each(['typing', 'an update', 'a slider', 'a nudge'])(
+test.each(['typing', 'typing and styling', 'an update', 'a slider', 'a nudge'])(
   'undo after %s in an instance keeps an own value that the component has by now too',
   async (kind) => {
     const { editor, graph, small, instance, addRenderer, findLayer } = componentFixture()
@@ -543,6 +543,7 @@ test.each(['typing', 'an update', 'a slider', 'a nudge'])(
     const [label, copy] = [small, instance].map((root) => findLayer(root, 'label'))
     const [own, edited, later]: NodeChanges[] = {
       typing: [{ text: 'Sale' }, { text: 'Sale!' }, { text: 'New' }],
+      'typing and styling': [{ text: 'Sale' }, { text: 'Sale!' }, { text: 'New' }],
       'an update': [{ fills: redFills() }, { fills: redFills(2) }, { fills: redFills(3) }],
       'a slider': [{ opacity: 0.5 }, { opacity: 0.6 }, { opacity: 0.7 }],
       'a nudge': [{ x: 5 }, { x: 6 }, { x: 7 }],
@@ -552,14 +553,17 @@ test.each(['typing', 'an update', 'a slider', 'a nudge'])(
       await syncDone()
     }
     const overrides = { ...instance.overrides }
-    if (kind === 'typing') {
+    const depth = editor.undo.undoStack.length
+    const isTyping = kind.startsWith('typing')
+    if (isTyping) {
       editor.startTextEditing(copy!.id)
       editor.textEditor!.insert('!', copy!)
     }
     if (kind === 'an update') editor.updateNodeWithUndo(copy!.id, edited!)
     else if (kind !== 'a nudge') graph.updateNode(copy!.id, edited!)
     await syncDone()
-    if (kind === 'typing') editor.commitTextEdit()
+    if (kind === 'typing and styling') editor.updateNodeWithUndo(copy!.id, { fills: redFills() })
+    if (isTyping) editor.commitTextEdit()
     if (kind === 'a slider') editor.commitNodeUpdate(copy!.id, own!)
     if (kind === 'a nudge') {
       editor.select([copy!.id])
@@ -568,10 +572,17 @@ test.each(['typing', 'an update', 'a slider', 'a nudge'])(
     await syncDone()
     expect(copy).toMatchObject(edited!)
     const editedOverrides = { ...instance.overrides }
+    const undoEdit = () => {
+      do editor.undoAction()
+      while (editor.undo.undoStack.length > depth)
+    }
+    const redoEdit = () => {
+      while (editor.undo.canRedo) editor.redoAction()
+    }
     for (const [step, expected] of [
-      [editor.undoAction, overrides],
-      [editor.redoAction, editedOverrides],
-      [editor.undoAction, overrides],
+      [undoEdit, overrides],
+      [redoEdit, editedOverrides],
+      [undoEdit, overrides],
     ] as const) {
       step()
       await syncDone()

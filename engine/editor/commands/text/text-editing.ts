@@ -10,6 +10,7 @@ import { fittedSize } from '../../../render/text/measure-text'
 import { boxAroundText, grownBox, neededSize } from '../../../render/text/text-box'
 import type { EditorCommandContext, TextEditSnapshot } from '../../command-context'
 import { applyChanges, changesEntry } from '../history/changes-entry'
+import { withDerivedChanges } from '../history/derived-changes-entry'
 import { contentSize } from '../nodes/text-auto-resize'
 
 const BOX_FIELDS = ['x', 'y', 'width', 'height'] as const
@@ -114,7 +115,7 @@ export function recordWithTextEdit(
   }
   const edit = pendingEdit(context)
   // The entry bypasses the update's open batch: coalescing keeps only the last batch's redo.
-  if (edit) context.undo.pushUndoEntry(applyEdit(context, edit))
+  if (edit) context.undo.pushUndoEntry(withDerivedChanges(context, applyEdit(context, edit)))
   const entry = update()
   // A new text is undone as a whole, so what styled it while it was empty is no step of its own.
   if (node.text || context.newTextId === null) {
