@@ -594,6 +594,21 @@ test.each(['typing', 'typing and styling', 'an update', 'a slider', 'a nudge'])(
   },
 )
 
+test('redoing two steps at once keeps what a slider changed in an instance', async () => {
+  const { editor, instance, findLayer } = componentFixture()
+  await syncDone()
+  const badge = findLayer(instance, 'badge')
+  editor.select([badge.id])
+  for (const opacity of [0.5, 0.4]) editor.setOpacity(opacity, 'slider')
+  await syncDone()
+  editor.updateNodeWithUndo(badge.id, { x: 7 })
+  await syncDone()
+  const { undoAction, redoAction } = editor
+  for (const step of [undoAction, undoAction, redoAction, redoAction]) step()
+  await syncDone()
+  expect(badge).toMatchObject({ opacity: 0.4, x: 7 })
+})
+
 test('style runs follow the text, and runs of an instance stay on their characters', async () => {
   const { graph, page, add } = componentFixture()
   const bold = (start: number) => [{ start, length: 5, style: { fontWeight: 700 } }]

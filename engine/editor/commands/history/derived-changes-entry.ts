@@ -23,6 +23,8 @@ export function withDerivedChanges(context: EditorCommandContext, entry: UndoEnt
       replay(context, () => {
         entry.forward()
         if (undone) revert(context, undone)
+        // Merged entries redo the last one, which was never undone itself.
+        else context.instanceEdits.record(graph)
       }),
     inverse: () =>
       replay(context, () => {
