@@ -702,7 +702,8 @@ test.each(['the instance', 'the component around it'])(
   async (place) => {
     const { editor, graph, card, cards, findLayer } = cardFixture()
     const button = findLayer(cards[0]!, 'Small')
-    editor.updateNodeWithUndo(findLayer(button, 'label').id, { text: 'Buy' })
+    const ownText = { text: 'Buy', textAutoResize: 'HEIGHT' } as const
+    editor.updateNodeWithUndo(findLayer(button, 'label').id, ownText)
     editor.createShape('STAR', 0, 0, 9, 9, button.id, 'new')
     editor.createShape('LINE', 0, 0, 9, 9, button.childIds[0]!)
     await syncDone()
@@ -710,7 +711,8 @@ test.each(['the instance', 'the component around it'])(
     const switched = place === 'the instance' ? button : findLayer(card, 'Small')
     editor.switchInstanceVariant(switched.id, 'Size', 'Large')
     await syncDone()
-    expect([button.width, findLayer(button, 'label').text]).toEqual([160, 'Buy'])
+    expect(button.width).toBe(160)
+    expect(findLayer(button, 'label')).toMatchObject({ text: 'Buy', textAutoResize: 'NONE' })
     expect(graph.getChildren(button.id).map(({ type }) => type)).toEqual([
       ...['FRAME', 'LINE', 'ELLIPSE', 'INSTANCE', 'STAR'],
     ])

@@ -114,15 +114,17 @@ function layerKeyOf(graph: NodeLookup, copy: SceneNode): string {
 
 /**
  * Gives a new copy what the user changed in the layer that it replaces, as after switching the
- * variant. Its place and size stay those of the component.
+ * variant. Its place and size stay those of the component, so a text's resize mode does too.
  */
 function takeEditsOfOrphan({ graph, instance, orphans, changed }: ContentSync, copy: SceneNode) {
   if (!orphans?.size) return
   const key = layerKeyOf(graph, copy)
   const orphan = [...orphans.values()].find((it) => layerKeyOf(graph, it) === key)
   if (!orphan) return
-  const fields = contentFieldsOf(graph, orphan).filter((field) =>
-    Object.hasOwn(instance.overrides, overrideKeyOf(orphan.id, field)),
+  const fields = contentFieldsOf(graph, orphan).filter(
+    (field) =>
+      field !== 'textAutoResize' &&
+      Object.hasOwn(instance.overrides, overrideKeyOf(orphan.id, field)),
   )
   if (fields.length === 0) return
   const values = pickKeys(orphan, fields)
