@@ -10,6 +10,13 @@ import type { StoredOverrides } from './stored-overrides'
 /** Imported layers by a key; null where the key is ambiguous. */
 export type LayerIndex = ReadonlyMap<string, SceneNode | null>
 
+/** The imported layers of a component, without the content of its instances. */
+export interface OwnLayers {
+  byKey: LayerIndex
+  /** The key in `byKey` that tells an instance from others of the same name. */
+  orderKeys: ReadonlyMap<SceneNode, string>
+}
+
 /** The state of one `resolveFigInstances` run. */
 export interface InstanceResolutionContext {
   graph: SceneGraph
@@ -28,10 +35,8 @@ export interface InstanceResolutionContext {
   /** The components and imported instances that were reached; false while one is in progress. */
   resolved: Map<NodeId, boolean>
   /** The caches of `locateOverrides`, by component. */
-  ownLayers: Map<SceneNode, LayerIndex>
+  ownLayers: Map<SceneNode, OwnLayers>
   holders: Map<SceneNode, LayerIndex>
-  /** The key in `ownLayers` that tells an instance from others of the same name. */
-  orderKeys: Map<SceneNode, string>
   /** The caches of `replacedOverrides`. */
   overridesInside: Map<SceneNode, StoredOverrides>
   located: Map<StoredOverrides, ReadonlyMap<SceneNode, StoredOverrides>>

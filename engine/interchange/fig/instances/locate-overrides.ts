@@ -2,7 +2,7 @@ import { originalIdOf, ownerOf } from '../../../document/graph/instance-links'
 import { closestNode, descendantsOf } from '../../../document/graph/traversal'
 import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
 import type { GuidText } from '../../kiwi/guid'
-import type { InstanceResolutionContext, LayerIndex } from './context'
+import type { InstanceResolutionContext, LayerIndex, OwnLayers } from './context'
 import { addEntry, mergeOverrides, type StoredOverrides } from './stored-overrides'
 
 /**
@@ -16,7 +16,7 @@ export function locateOverrides(
   { below }: StoredOverrides = {},
 ): ReadonlyMap<SceneNode, StoredOverrides> {
   if (!below?.size) return new Map()
-  const layers = indexOf(context.ownLayers, component, () => indexOwnLayers(context, component))
+  const layers = ownLayersOf(context, component).byKey
   const exact = new Map<SceneNode, StoredOverrides[]>()
   const guessed = new Map<SceneNode, StoredOverrides[]>()
   const strays: [GuidText, StoredOverrides][] = []
@@ -33,7 +33,7 @@ export function locateOverrides(
   }
   visit(below)
   for (const [key, entry] of strays) {
-    const holders = indexOf(context.holders, component, () => indexHolders(context, component))
+    const holders = holdersIn(context, component)
     const isInside = holders.has(key)
     const named = layerNamed(context, key)
     const layer = isInside ? holders.get(key) : layerLike(context, layers, named)
@@ -50,13 +50,21 @@ export function locateOverrides(
   )
 }
 
-function indexOf(
-  cache: Map<SceneNode, LayerIndex>,
+function ownLayersOf(
+  { graph, ownLayers }: InstanceResolutionContext,
   component: SceneNode,
-  create: () => LayerIndex,
+): OwnLayers {
+  const layers = ownLayers.get(component) ?? indexOwnLayers(graph, component)
+  ownLayers.set(component, layers)
+  return layers
+}
+
+function holdersIn(
+  { graph, holders }: InstanceResolutionContext,
+  component: SceneNode,
 ): LayerIndex {
-  const index = cache.get(component) ?? create()
-  cache.set(component, index)
+  const index = holders.get(component) ?? indexHolders(graph, component)
+  holders.set(component, index)
   return index
 }
 
@@ -64,11 +72,9 @@ function indexOf(
  * The component's own layers by GUID and override key, by type and name if that is unique, and
  * instances also by their order among those of the same name.
  */
-function indexOwnLayers(
-  { graph, orderKeys }: InstanceResolutionContext,
-  component: SceneNode,
-): LayerIndex {
+function indexOwnLayers(graph: NodeLookup, component: SceneNode): OwnLayers {
   const index = new Map<string, SceneNode | null>()
+  const orderKeys = new Map<SceneNode, string>()
   const layers = descendantsOf(graph, component.id).filter(({ source }) => source.id)
   for (const layer of layers) {
     index.set(layer.source.id!, layer)
@@ -86,11 +92,11 @@ function indexOwnLayers(
   }
   // An override key may also be the GUID of another layer. Paths mean the key.
   for (const layer of layers) if (layer.overrideKey) index.set(layer.overrideKey, layer)
-  return index
+  return { byKey: index, orderKeys }
 }
 
 /** The nested instances by the key of each layer in them, null for one that several layers have. */
-function indexHolders({ graph }: InstanceResolutionContext, component: SceneNode): LayerIndex {
+function indexHolders(graph: NodeLookup, component: SceneNode): LayerIndex {
   const index = new Map<string, SceneNode | null>()
   for (const holder of descendantsOf(graph, component.id)) {
     if (!holder.source.id || holder.type !== 'INSTANCE') continue
@@ -111,8 +117,7 @@ function layerLike(
   const only = layers.get(nameKeyOf(named))
   if (only || named?.type !== 'INSTANCE') return only
   const other = closestNode(context.graph, named.id, ({ type }) => type === 'COMPONENT')
-  if (other) indexOf(context.ownLayers, other, () => indexOwnLayers(context, other))
-  return layers.get(context.orderKeys.get(named) ?? '')
+  return other && layers.get(ownLayersOf(context, other).orderKeys.get(named) ?? '')
 }
 
 function layerNamed(

@@ -40,7 +40,6 @@ export function resolveFigInstances(
     resolved: new Map(),
     ownLayers: new Map(),
     holders: new Map(),
-    orderKeys: new Map(),
     overridesInside: new Map(),
     located: new Map(),
     editedCopies: new Map(),

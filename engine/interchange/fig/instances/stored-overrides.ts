@@ -51,7 +51,7 @@ export function readStoredOverrides(
   return root
 }
 
-/** All together. Later ones win. */
+/** Combines what several paths store for the same layer. Later entries win. */
 export function mergeOverrides(entries: readonly StoredOverrides[]): StoredOverrides {
   const [first, ...others] = entries
   if (!first || others.length === 0) return first ?? {}
