@@ -25,7 +25,7 @@ export function createIsland({ initialDocument, initialAdapter, ...inputs }: Isl
     trackingDepth: 0,
     runningSave: null,
     unconfirmedSaves: [],
-    hasUnconfirmedBitmap: false,
+    recoverBitmapResponse: null,
     readableImageHashes: new Set(),
     renamedProjectName: null,
     separationPoll: {},

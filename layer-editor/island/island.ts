@@ -103,8 +103,8 @@ export interface Island extends Readonly<Omit<IslandInputs, 'initialDocument' | 
   runningSave: Promise<boolean> | null
   /** What the service holds if a save arrived that has failed since the last success. */
   unconfirmedSaves: Pick<LayerDocument, 'source_asset_id' | 'document'>[]
-  /** Whether the service may have accepted a bitmap that the graph was not rebuilt from. */
-  hasUnconfirmedBitmap: boolean
+  /** Set while the service may hold a bitmap that the graph lacks. Rejects if it does not. */
+  recoverBitmapResponse: (() => Promise<unknown>) | null
   /** The images that have decoded once, so that rebuilds and exports need not check them again. */
   readonly readableImageHashes: Set<string>
   /** The name that this window last gave the project. */

@@ -1,5 +1,6 @@
 import { LAYER_ASSET_MAX_BYTES, type LayerDocument } from '../../contract/layer-document'
 import { readFileBase64 } from '../../renderer/api/client/read-file-base64'
+import { layerIdempotencyKey } from '../../renderer/layer-host/layer-api-request'
 import {
   applyLayerSourceBitmap,
   getLayerDocument,
@@ -16,7 +17,7 @@ import { ensureSaved } from '../island/sync/ensure-saved'
 import { saveNow } from '../island/sync/save-if-dirty'
 import {
   clearUnconfirmedChanges,
-  holdsOnlyOurChanges,
+  holdsOnlyOurSaves,
   resultWaitsForPainting,
   SEPARATION_MESSAGE,
 } from '../island/sync/send-change'
@@ -95,7 +96,12 @@ async function applyBackgroundRepair(island: Island, dataUrl: string): Promise<v
   const { repairMode, pendingPaste } = island.store.getState()
   // Before the request, because the response to an applied repair may be lost.
   island.store.setState({ isResultEdited: true })
-  const { document } = await sendBitmap(island, submitBackgroundRepair, dataUrl)
+  const { document } = await sendBitmap(
+    island,
+    'background-repair',
+    submitBackgroundRepair,
+    dataUrl,
+  )
   await applyServerDocument(island, document, 'clean')
   // A region that was copied since the last paste can still be pasted.
   if (island.store.getState().copiedRegion?.png === pendingPaste) {
@@ -107,7 +113,12 @@ async function applyBackgroundRepair(island: Island, dataUrl: string): Promise<v
 }
 
 async function applySourceBitmap(island: Island, dataUrl: string): Promise<void> {
-  const { document, application } = await sendBitmap(island, applyLayerSourceBitmap, dataUrl)
+  const { document, application } = await sendBitmap(
+    island,
+    'source-application',
+    applyLayerSourceBitmap,
+    dataUrl,
+  )
   if (application?.is_current === false) {
     // Another change has replaced the bitmap, and that change must not be mistaken for ours.
     clearUnconfirmedChanges(island)
@@ -122,21 +133,27 @@ async function applySourceBitmap(island: Island, dataUrl: string): Promise<void>
 /** The bitmap counts as unconfirmed until a rebuild, which can fail after the service took it. */
 async function sendBitmap<Response>(
   island: Island,
-  post: (documentId: string, baseRevision: number, dataUrl: string) => Promise<Response>,
+  operation: string,
+  post: (id: string, baseRevision: number, dataUrl: string, key: string) => Promise<Response>,
   dataUrl: string,
 ): Promise<Response> {
   const { id, revision } = island.store.getState().currentDocument
-  island.hasUnconfirmedBitmap = true
+  const send = (baseRevision: number) => {
+    const key = layerIdempotencyKey(operation)
+    const request = () => post(id, baseRevision, dataUrl, key)
+    const response = request()
+    island.recoverBitmapResponse = () => response.catch(request)
+    return response
+  }
   try {
-    return await post(id, revision, dataUrl)
+    return await send(revision)
   } catch (error) {
     if (!isConflictError(error)) throw error
-    island.hasUnconfirmedBitmap = false
+    island.recoverBitmapResponse = null
     const { document } = await getLayerDocument(id)
     if (!canStillApply(island, document)) throw error
     if (separationBusy(document)) throw new Error(SEPARATION_MESSAGE)
-    island.hasUnconfirmedBitmap = true
-    return post(id, document.revision, dataUrl)
+    return send(document.revision)
   }
 }
 
@@ -148,12 +165,12 @@ function canStillApply(island: Island, document: LayerDocument): boolean {
     (separationBusy(document) || hasNewResult(currentDocument, document)) &&
     document.source_asset_id === currentDocument.source_asset_id &&
     holdsOurLayers(island, document.document)
-  return isSeparatedAnew || holdsOnlyOurChanges(island, document)
+  return isSeparatedAnew || holdsOnlyOurSaves(island, document)
 }
 
 /** Saves, to learn whether the service accepted the bitmap and to get its revision and image. */
 function confirmBitmap(island: Island): void {
-  if (!island.hasUnconfirmedBitmap || island.disposed) return
+  if (!island.recoverBitmapResponse || island.disposed) return
   markDocumentDirty(island)
   saveNow(island)
 }

@@ -213,6 +213,14 @@ describe.each<RepairSurface>(['clean', 'source'])(
       },
     )
 
+    test("another window's bitmap is not taken for ours, which never arrived", async () => {
+      const { service, state, takeBitmap, apply } = await open()
+      takeBitmap()
+      service.failNext(APPLY)
+      await apply()
+      expect([state().saveState, service.document.revision]).toEqual(['conflict', 6])
+    })
+
     test.each(['layers', 'bitmap'])(
       'a change of the %s in another window is still a conflict',
       async (change) => {

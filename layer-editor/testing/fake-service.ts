@@ -24,6 +24,8 @@ export class FakeService {
   /** Bytes by URL. An unlisted URL returns placeholder bytes that are not a valid image. */
   readonly assets = new Map<string, Uint8Array<ArrayBuffer> | Error>()
   readonly requests: string[] = []
+  /** By idempotency key: a repeated request returns the first response. */
+  private readonly responses = new Map<string, unknown>()
   private readonly interceptors = new Map<string, Interceptor[]>()
 
   /** Installs itself as the layer host for the rest of the test. */
@@ -97,13 +99,20 @@ export class FakeService {
 
   private async request(
     path: string,
-    { method = 'GET', body = null }: LayerRequest,
+    { method = 'GET', headers, body = null }: LayerRequest,
   ): Promise<unknown> {
     const route = `${method} ${path}`
     const handler = this.routes.get(route)
     if (!handler) throw new DesktopApiError('NOT_FOUND', `No route ${route}`, 404)
     this.requests.push(route)
-    const handle = () => structuredClone(handler(JSON.parse(JSON.stringify(body)) as never))
+    const key = headers?.['Idempotency-Key'] ?? crypto.randomUUID()
+    const handle = () => {
+      if (!this.responses.has(key)) {
+        const response = handler(JSON.parse(JSON.stringify(body)) as never)
+        this.responses.set(key, structuredClone(response))
+      }
+      return structuredClone(this.responses.get(key))
+    }
     const interceptor = this.interceptors.get(route)?.shift()
     return interceptor ? interceptor(handle) : handle()
   }

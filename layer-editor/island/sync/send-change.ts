@@ -35,14 +35,15 @@ export async function sendChange(
       showResultAgain(island)
       throw new Error(SEPARATION_MESSAGE)
     }
-    if (!holdsOnlyOurChanges(island, document)) throw error
+    const isOurs = holdsOnlyOurSaves(island, document) || (await holdsOurBitmap(island, document))
+    if (!isOurs) throw error
     return send(document)
   }
 }
 
 export function clearUnconfirmedChanges(island: Island): void {
   island.unconfirmedSaves = []
-  island.hasUnconfirmedBitmap = false
+  island.recoverBitmapResponse = null
 }
 
 /** Whether the last save failed because a separation's result waits for the unapplied painting. */
@@ -67,27 +68,37 @@ function canShowResultAgain(island: Island, document: LayerDocument): boolean {
   return island.store.getState().revealPhase === 'preparing' && canKeepEdits(island, document)
 }
 
-/** Whether the document is as we received it, or as a change of ours has left it. */
-export function holdsOnlyOurChanges(island: Island, received: LayerDocument): boolean {
+/** Whether the document is as we received it, or as an unconfirmed save of ours has left it. */
+export function holdsOnlyOurSaves(island: Island, received: LayerDocument): boolean {
   const { currentDocument, savedBody } = island.store.getState()
   // A separation that has ended without a result leaves the document as we received it.
   const known = [{ ...currentDocument, document: savedBody }, ...island.unconfirmedSaves]
-  return (
-    known.some(
-      ({ source_asset_id, document }) =>
-        source_asset_id === received.source_asset_id && sameUserLayers(document, received.document),
-    ) || holdsOurBitmap(island, received)
+  return known.some(
+    ({ source_asset_id, document }) =>
+      source_asset_id === received.source_asset_id && sameUserLayers(document, received.document),
   )
 }
 
-/** Applying a bitmap changes only the background, so only the revision shows that it was ours. */
-function holdsOurBitmap(island: Island, { revision, document }: LayerDocument): boolean {
+/**
+ * Whether only our unconfirmed bitmap has changed the document. Another window's bitmap would look
+ * the same, so a request whose response was lost is repeated with its idempotency key. The service
+ * returns the first response, or a 409 if that request never arrived: its base revision is outdated.
+ */
+async function holdsOurBitmap(
+  island: Island,
+  { revision, document }: LayerDocument,
+): Promise<boolean> {
   const { currentDocument, savedBody } = island.store.getState()
   const layers = ({ nodes, background }: LayerDocumentBody) =>
     nodes.filter(({ id }) => id !== background.node_id)
-  return (
-    island.hasUnconfirmedBitmap &&
-    revision === currentDocument.revision + 1 &&
-    sameNodes(layers(savedBody), layers(document))
-  )
+  const isBitmap =
+    revision === currentDocument.revision + 1 && sameNodes(layers(savedBody), layers(document))
+  if (!island.recoverBitmapResponse || !isBitmap) return false
+  try {
+    await island.recoverBitmapResponse()
+    return true
+  } catch (error) {
+    if (isConflictError(error)) return false
+    throw error
+  }
 }
