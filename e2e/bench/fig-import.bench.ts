@@ -73,6 +73,31 @@ function nestedInstances(cardCount: number): NodeChange[] {
   return documentChanges([...components, ...cards])
 }
 
+/** A page's instance swaps every button of an instance that overrides them all itself. */
+function timeImportOfSwaps(count: number): number {
+  const buttons = Array.from({ length: count }, (_, index) => 100 + index)
+  const changes = documentChanges([
+    change(1, 'SYMBOL', { children: [change(2, 'STAR')] }),
+    change(3, 'SYMBOL', { children: [change(4, 'ELLIPSE')] }),
+    change(5, 'SYMBOL', { children: buttons.map((id) => instance(id, 1)) }),
+    change(6, 'SYMBOL', {
+      children: [
+        instance(
+          7,
+          5,
+          buttons.map((id) => ({ guidPath: guidPath(id), opacity: 0.5 })),
+        ),
+      ],
+    }),
+    instance(
+      8,
+      6,
+      buttons.map((id) => ({ guidPath: guidPath(7, id), overriddenSymbolID: guid(3) })),
+    ),
+  ])
+  return elapsedMs(() => importFigDocument(changes))
+}
+
 function timeCreation(count: number): number {
   return elapsedMs(() => {
     const graph = new SceneGraph()
@@ -86,6 +111,10 @@ export async function measure(): Promise<void> {
   await compare('Import of 8,000 instances with overrides / of 2,000', 5, RUNS, {
     ours: () => timeImport(8000),
     bare: () => timeImport(2000),
+  })
+  await compare('Import of 8,000 swaps in an outer instance / of 2,000', 6, RUNS, {
+    ours: () => timeImportOfSwaps(8000),
+    bare: () => timeImportOfSwaps(2000),
   })
   const changes = nestedInstances(1000)
   const nodeCount = importFigDocument(changes).nodes.size

@@ -14,7 +14,14 @@ import { ancestorsOf, descendantsOf, existingNodes, isDescendant } from './trave
 /** What the components around an instance edited in it, by the node of its own component. */
 export type OuterEdits = ReadonlyMap<NodeId, NodeChanges>
 
-export function outerEditsOf(graph: NodeLookup, instance: SceneNode): OuterEdits {
+/** The keys in the owner's overrides that concern the node or its content. Others may be included. */
+export type FindOverrideKeys = (owner: SceneNode, node: SceneNode) => readonly string[]
+
+export function outerEditsOf(
+  graph: NodeLookup,
+  instance: SceneNode,
+  findOverrideKeys: FindOverrideKeys = ({ overrides }) => Object.keys(overrides),
+): OuterEdits {
   const edits = new Map<NodeId, NodeChanges>()
   const component = graph.getNode(instance.componentId ?? '')
   if (!component) return edits
@@ -22,7 +29,7 @@ export function outerEditsOf(graph: NodeLookup, instance: SceneNode): OuterEdits
   const [nearest] = replaced
   // An outer component's edits win.
   for (const original of replaced.toReversed()) {
-    for (const [node, fields] of editsInside(graph, original)) {
+    for (const [node, fields] of editsInside(graph, original, findOverrideKeys)) {
       const target = node === original ? component : counterpart(graph, node, original, component)
       if (!target) continue
       const inherited = node === original ? INSTANCE_SYNCED_FIELDS : contentFieldsOf(graph, node)
@@ -46,10 +53,11 @@ export function withOuterEdits(edits: OuterEdits, original: SceneNode): SceneNod
 function editsInside(
   graph: NodeLookup,
   instance: SceneNode,
+  findOverrideKeys: FindOverrideKeys,
 ): Map<SceneNode, Set<keyof NodeFields>> {
   const owner = followsComponent(graph, instance) ? instance : ownerOf(graph, instance)
   const edits = new Map<SceneNode, Set<keyof NodeFields>>()
-  for (const key of Object.keys(owner?.overrides ?? {})) {
+  for (const key of owner ? findOverrideKeys(owner, instance) : []) {
     const separator = key.lastIndexOf(':')
     const node = separator < 0 ? owner : graph.getNode(key.slice(0, separator))
     if (!node || !isDescendant(graph, node.id, instance.id)) continue

@@ -25,7 +25,7 @@ import {
   ownerOf,
   ownerOfContent,
 } from './instance-links'
-import { type OuterEdits, outerEditsOf, withOuterEdits } from './outer-edits'
+import { type FindOverrideKeys, type OuterEdits, outerEditsOf, withOuterEdits } from './outer-edits'
 import { INSTANCE_SYNCED_FIELDS } from './synced-fields'
 import { childrenOf, descendantsOf, existingNodes } from './traversal'
 
@@ -179,8 +179,9 @@ export function recordCopyEdits(
   graph: GraphCore,
   instance: SceneNode,
   copies: Iterable<SceneNode>,
+  findOverrideKeys?: FindOverrideKeys,
 ): void {
-  const outerEdits = outerEditsOf(graph, instance)
+  const outerEdits = outerEditsOf(graph, instance, findOverrideKeys)
   const edits = definedEntries(instanceEdits(graph, instance, outerEdits))
   // Content that equals the component's may still lack an outer component's edits.
   const differing = outerEdits.size > 0 ? descendantsOf(graph, instance.id) : copies

@@ -1,7 +1,14 @@
 import { ownerOf } from '../../../document/graph/instance-links'
+import type { FindOverrideKeys } from '../../../document/graph/outer-edits'
 import { recordCopyEdits } from '../../../document/graph/own-edits'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
-import { closestNode, subtreeNodes } from '../../../document/graph/traversal'
+import {
+  ancestorsOf,
+  closestNode,
+  existingNodes,
+  subtreeNodes,
+} from '../../../document/graph/traversal'
+import { copyIdOfKey } from '../../../document/records/component-fields'
 import type { NodeId } from '../../../document/records/node-id'
 import { keysOf, pickKeys } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
@@ -55,7 +62,38 @@ export function resolveFigInstances(
     const owner = applyBoundNumberVariables(graph, node) && ownerOf(graph, node)
     if (owner) context.editedCopies.get(owner)?.push(node)
   }
-  for (const [instance, copies] of context.editedCopies) recordCopyEdits(graph, instance, copies)
+  recordEditedCopies(graph, context.editedCopies)
+}
+
+function recordEditedCopies(
+  graph: SceneGraph,
+  editedCopies: InstanceResolutionContext['editedCopies'],
+): void {
+  // Searching all overrides of an outer instance for each swap in it would take quadratic time.
+  const keysByOwner = new Map<SceneNode, ReadonlyMap<SceneNode, string[]>>()
+  const findOverrideKeys: FindOverrideKeys = (owner, node) => {
+    const keys = keysByOwner.get(owner) ?? groupOverrideKeys(graph, owner)
+    keysByOwner.set(owner, keys)
+    return keys.get(node) ?? []
+  }
+  for (const [instance, copies] of editedCopies) {
+    recordCopyEdits(graph, instance, copies, findOverrideKeys)
+    keysByOwner.delete(instance)
+  }
+}
+
+/** The keys of the owner's overrides by the nodes that they concern and the ancestors of these. */
+function groupOverrideKeys(graph: SceneGraph, owner: SceneNode): Map<SceneNode, string[]> {
+  const groups = new Map<SceneNode, string[]>()
+  for (const key of Object.keys(owner.overrides)) {
+    const id = copyIdOfKey(key) || owner.id
+    for (const node of [...existingNodes(graph, [id]), ...ancestorsOf(graph, id)]) {
+      const keys = groups.get(node)
+      if (keys) keys.push(key)
+      else groups.set(node, [key])
+    }
+  }
+  return groups
 }
 
 function readPropertyDefaults(changeMap: ChangeMap): Map<GuidText, string> {
