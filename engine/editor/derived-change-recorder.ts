@@ -18,7 +18,7 @@ export interface DerivedChanges {
   copyIds: Set<NodeId>
   /** By instance, the former entries of its `overrides`; undefined for those that it lacked. */
   overrides: Map<NodeId, InstanceOverrides>
-  /** The same, from edits before this entry that have none themselves, such as each typed letter. */
+  /** The same, from earlier edits without an undo entry of their own, such as each typed letter. */
   earlierOverrides: Map<NodeId, InstanceOverrides>
 }
 
