@@ -229,9 +229,9 @@ function contentEdits(
 ): InstanceOverrides {
   const edits: InstanceOverrides = {}
   const record = (field: Field, isOwn: boolean) => {
-    const value = copy[field]
-    if (isOwn) edits[overrideKeyOf(copy.id, field)] = typeof value === 'object' ? true : value
-    else if (fields) edits[overrideKeyOf(copy.id, field)] = undefined
+    if (!isOwn && !fields) return
+    const value = isOwn ? copy[field] : undefined
+    edits[overrideKeyOf(copy.id, field)] = typeof value === 'object' ? true : value
   }
   const isChanged = (field: Field) => !fields || fields.has(field)
   const assigned = assignedFields(graph, original, copy)
