@@ -190,7 +190,7 @@ describe.each<RepairSurface>(['clean', 'source'])(
       expect([state().saveState, shownImage()]).toEqual(['saved', assetContentUrl('painted-8')])
     })
 
-    test.runIf(surface === 'source').each(['saved', 'unsaved'])(
+    test.each(surface === 'source' ? ['saved', 'unsaved'] : [])(
       'a separation that ran unnoticed is no conflict, and the painting is applied to its result (layers: %s)',
       async (layers) => {
         const { island, service, node, apply, move, saved } = await open()
