@@ -38,6 +38,7 @@ test('a project is renamed in its row', async () => {
   await expect.poll(() => page.getByRole('alert').count()).toBe(0)
   expect(sent().map(({ body }) => body)).toEqual([{ name: '柿柿如意' }, { name: '柿柿如意' }])
 
+  const url = page.url()
   await edit().click()
   await field().press('Enter')
   await edit().waitFor()
@@ -53,6 +54,7 @@ test('a project is renamed in its row', async () => {
   expect(await field().inputValue()).toBe('柿')
   await field().press('Escape')
   expect(sent()).toHaveLength(2)
+  expect(page.url()).toBe(url)
 })
 
 test('Back leaves the layer editor and skips its entry route', async () => {

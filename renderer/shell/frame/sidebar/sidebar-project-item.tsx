@@ -54,7 +54,11 @@ export function SidebarProjectItem(props: SidebarProjectItemProps) {
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return
-    if (event.key === 'Enter') commit()
+    if (event.key === 'Enter') {
+      // Otherwise the key would also open the project, whose link may have the focus by now.
+      event.preventDefault()
+      commit()
+    }
     if (event.key === 'Escape' && !rename.isPending) setDraft(undefined)
   }
 
