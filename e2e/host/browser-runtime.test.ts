@@ -22,10 +22,13 @@ async function startRuntime(html = '') {
   })
   runtime.registerScheme('orvanta')
   await runtime.whenReady()
-  onTestFinished(() => {
-    runtime.quit()
-    return vi.waitFor(() => expect(onExit).toHaveBeenCalledOnce(), 20_000)
-  })
+  onTestFinished(() =>
+    vi.waitFor(() => {
+      // Again, because the page may have blocked the last quit.
+      runtime.quit()
+      expect(onExit).toHaveBeenCalledOnce()
+    }, 20_000),
+  )
   const requested: string[] = []
   runtime.handleScheme('orvanta', async ({ url }) => {
     requested.push(url)
@@ -79,24 +82,28 @@ test('a page keeps running after a link with a named target', async () => {
   await expect.poll(() => requested).toContain('orvanta://app/running')
 })
 
-test('a page may ask again after a forced quit was canceled', async () => {
+test('a page that has blocked a quit is asked again by the next one', async () => {
   const { runtime, requested, openWindow } = await startRuntime(`<script>
     let closes = 0
+    let mayClose = false
     addEventListener('orvanta:forced-quit', () => fetch('/forced'))
-    addEventListener('beforeunload', (event) => {
-      if (closes < 2) event.preventDefault()
-      fetch('/close/' + ++closes)
+    addEventListener('beforeunload', async (event) => {
+      if (!mayClose) event.preventDefault()
+      const close = ++closes
+      // Closing the page would cancel the request.
+      await fetch('/close/' + close)
+      if (close === 9) mayClose = true
     })
   </script>`)
   await openWindow('orvanta://app/page')
   runtime.forceQuit()
   await expect.poll(() => requested).toContain('orvanta://app/close/1')
   runtime.cancelQuit()
-  // A quit does nothing until the runtime has noticed that the page blocked the first one.
+  // A quit does nothing until the runtime has noticed that the page blocked the last one.
   const quit = () => {
     runtime.quit()
     return requested
   }
-  await expect.poll(quit).toContain('orvanta://app/close/2')
+  await expect.poll(quit, { interval: 1 }).toContain('orvanta://app/close/9')
   expect(requested.filter((url) => url.endsWith('/forced'))).toHaveLength(1)
 })

@@ -232,7 +232,12 @@ export class BrowserWindow implements RuntimeWindow {
       this.#blockedNavigation = startedNavigation
       startedNavigation = undefined
       this.#runCommand(() => page.send('Page.handleJavaScriptDialog', { accept: false }))
-      this.#events.emit('unload-blocked')
+      // The browser ignores another request to close until the page has left `beforeunload`.
+      this.#runCommand(() =>
+        page
+          .send('Runtime.evaluate', { expression: '0' })
+          .finally(() => this.#events.emit('unload-blocked')),
+      )
     })
   }
 
