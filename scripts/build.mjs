@@ -71,8 +71,7 @@ const targets = [
 export async function buildAll() {
   mkdirSync(stateFolder, { recursive: true })
   const cacheFile = join(stateFolder, 'built.json')
-  /** @type {Record<string, string>} */
-  const fingerprints = existsSync(cacheFile) ? JSON.parse(readFileSync(cacheFile, 'utf8')) : {}
+  const fingerprints = readFingerprints(cacheFile)
   await Promise.all(
     targets.map(async (target) => {
       const current = fingerprint([...target.sources, 'package-lock.json', 'scripts/build.mjs'])
@@ -83,6 +82,19 @@ export async function buildAll() {
     }),
   )
   writeFileSync(cacheFile, JSON.stringify(fingerprints, null, 2))
+}
+
+/**
+ * @param {string} cacheFile
+ * @returns {Record<string, string>}
+ */
+function readFingerprints(cacheFile) {
+  try {
+    return JSON.parse(readFileSync(cacheFile, 'utf8'))
+  } catch {
+    // The file is missing before the first build, and incomplete if the disk was full.
+    return {}
+  }
 }
 
 /** @param {Target} target */
