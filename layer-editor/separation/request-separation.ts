@@ -6,12 +6,14 @@ import {
   retryLayerSeparation,
   startLayerSeparation,
 } from '../../renderer/layer-host/layer-documents'
+import { separationBusy } from '../document/document-status'
 import type { Island } from '../island/island'
 import { closeFailure, showError, showNotice } from '../island/notice'
 import { prepareLayersForSeparation } from '../island/structure/source-edit-group'
 import { adoptSeparation } from '../island/sync/adopt-document-record'
 import { isConflictError } from '../island/sync/conflict'
 import { ensureSaved } from '../island/sync/ensure-saved'
+import { markDocumentDirty } from '../island/tracking'
 import { pollSeparation, pollUnknownSeparation } from './poll-separation'
 import { canRetrySeparation, hasEditedResult } from './separation-controls'
 
@@ -74,13 +76,26 @@ async function saveAndSend(
   send: () => Promise<LayerDocumentResponse>,
 ): Promise<void> {
   prepareLayersForSeparation(island)
-  if (!(await ensureSaved(island))) return
+  const isSaved = island.store.getState().saveState === 'saved'
+  if (!(await (isSaved ? ensureUpToDate(island) : ensureSaved(island)))) return
   const before = island.store.getState().currentDocument
   const { document } = await send().catch((error) => recoverLostResponse(island, before, error))
   if (island.disposed) return
   adoptSeparation(island, document)
   island.editor.setTool('HAND')
   pollSeparation(island, FIRST_POLL_MS)
+}
+
+/**
+ * A start has no base revision, so it would replace another window's changes or repeat, and charge
+ * again, a separation that this window does not know of. A save finds and handles both.
+ */
+async function ensureUpToDate(island: Island): Promise<boolean> {
+  const { id, revision } = island.store.getState().currentDocument
+  const { document } = await getLayerDocument(id)
+  if (document.revision === revision && !separationBusy(document)) return true
+  markDocumentDirty(island)
+  return ensureSaved(island)
 }
 
 /**

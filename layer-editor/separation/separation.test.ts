@@ -233,6 +233,7 @@ it.each(['runs', 'never started'])(
     service[outcome === 'runs' ? 'dropNext' : 'failNext'](
       'POST /api/v2/layer-separations/old/retry',
     )
+    service.passNext(FETCH)
     for (const _ of ['check', 'poll']) service.failNext(FETCH)
     await requestSeparation(island)
     expect([alertText(island), editingLocked(island)]).toEqual([NETWORK_FAILURE, false])
@@ -247,9 +248,28 @@ it.each(['runs', 'never started'])(
   },
 )
 
+it.each(['its response was lost', 'another window started it'])(
+  'does not repeat, and charge again, a separation that ended unnoticed because %s',
+  async (reason) => {
+    const { island, service, node, finish } = await open()
+    if (reason === 'its response was lost') {
+      service.dropNext(START)
+      service.passNext(FETCH)
+      service.failNext(FETCH)
+      await requestSeparation(island)
+    }
+    const starts = service.count(START)
+    finish()
+    await requestSeparation(island)
+    await nextPoll()
+    expect([service.count(START), node('found')?.id]).toEqual([starts, 'found'])
+  },
+)
+
 it('shows a result that it did not wait for only once the painting is applied or reset', async () => {
   const { island, service, node, finish } = await open()
   service.dropNext(START)
+  service.passNext(FETCH)
   service.failNext(FETCH)
   await requestSeparation(island)
   island.store.setState({ hasUnappliedBitmapEdit: true })
@@ -421,7 +441,7 @@ it.each([
   await requestSeparation(island)
   expect([state().noticeText, separationButtonLabel(island)]).toEqual([message, label])
   await requestSeparation(island)
-  expect(service.requests).toEqual([RETRY, nextRequest])
+  expect(service.requests).toEqual([FETCH, RETRY, FETCH, nextRequest])
 })
 
 it('keeps polling after a failed poll, and clears its notice', async () => {

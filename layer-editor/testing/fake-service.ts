@@ -65,6 +65,11 @@ export class FakeService {
     }
   }
 
+  /** The next request succeeds. Call it before `failNext` to let a later one fail. */
+  passNext(route: string): void {
+    this.intercept(route, (handle) => handle())
+  }
+
   failNext(route: string): void {
     this.intercept(route, () => {
       throw new Error(NETWORK_FAILURE)
