@@ -2,7 +2,7 @@ import { downloadLayerAsset } from '../../renderer/layer-host/layer-assets'
 import { createLayerExport } from '../../renderer/layer-host/layer-documents'
 import type { Island } from '../island/island'
 import type { Surface } from '../island/state'
-import { adoptDocumentRecord } from '../island/sync/adopt-document-record'
+import { adoptSeparation } from '../island/sync/adopt-document-record'
 import type { ImageFormat } from './encode-image'
 import { renderFrameImage } from './render-frame-image'
 import { runExport } from './run-export'
@@ -18,7 +18,8 @@ export function exportImage(island: Island, format: ImageFormat, surface: Surfac
       format,
       dataUrl,
     )
-    adoptDocumentRecord(island, document)
+    // Another window may have separated the document meanwhile.
+    adoptSeparation(island, document)
     return downloadLayerAsset(record.download_url, `orvanta-layer-${record.id}.${format}`)
   })
 }

@@ -9,6 +9,7 @@ import { assetContentUrl } from '../document/layer-asset-url'
 import { localFontId } from '../fonts/local-font-id'
 import { editingLocked } from '../island/gates'
 import { alertText } from '../island/notice'
+import { refreshDocument } from '../island/sync/refresh-document'
 import { saveIfDirty } from '../island/sync/save-if-dirty'
 import { NETWORK_FAILURE, SAVE } from '../testing/fake-service'
 import { gradientPng } from '../testing/gradient-png'
@@ -137,6 +138,15 @@ describe('image export', () => {
     editor.graph.updateNode('shape', { x: 5 })
     await saveIfDirty(island)
     expect(state().saveState).toBe('conflict')
+  })
+
+  test("leaves another window's separation result in the response to the next poll", async () => {
+    const { island, service, node } = await open()
+    const found = layerNode('found', 'ellipse', { parent_id: TEXT_GROUP })
+    service.write([...service.nodes, found], { stable_separation_id: 'next' })
+    await exportImage(island, 'png', 'reconstructed')
+    await refreshDocument(island, true)
+    expect(node('found')).toBeDefined()
   })
 
   test.each([SAVE, EXPORT])('a failed %s is reported and nothing is downloaded', async (route) => {
