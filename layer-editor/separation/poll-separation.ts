@@ -1,9 +1,8 @@
 import type { LayerDocument } from '../../contract/layer-document'
 import { separationBusy } from '../document/document-status'
-import { isSeparating } from '../island/gates'
 import type { Island } from '../island/island'
 import { describeError, notifyFailure, showNotice } from '../island/notice'
-import { refreshDocument } from '../island/sync/refresh-document'
+import { refreshDocument, resultMustWait } from '../island/sync/refresh-document'
 
 export const POLL_INTERVAL_MS = 1200
 export const FAILED_POLL_INTERVAL_MS = 2500
@@ -31,12 +30,13 @@ export function pollUnknownSeparation(island: Island, before: LayerDocument): vo
 async function poll(island: Island, failureText: string): Promise<void> {
   const { separationPoll, store } = island
   // Overlapping refreshes would both rebuild the same result.
-  const mustWait = separationPoll.inFlight || mayReplacePainting(island)
+  const mustWait = separationPoll.inFlight || resultMustWait(island)
   if (mustWait) return pollSeparation(island, POLL_INTERVAL_MS, failureText)
   separationPoll.inFlight = true
   try {
     const document = await refreshDocument(island, true)
     if (island.disposed) return
+    if (resultMustWait(island)) return pollSeparation(island, POLL_INTERVAL_MS, failureText)
     if (store.getState().noticeText === failureText) showNotice(island, '')
     if (separationBusy(document)) pollSeparation(island)
     else notifySeparationFailure(island, document)
@@ -48,11 +48,6 @@ async function poll(island: Island, failureText: string): Promise<void> {
   } finally {
     separationPoll.inFlight = false
   }
-}
-
-/** Whether the user has painted since a start whose outcome is unknown: a result discards that. */
-function mayReplacePainting(island: Island): boolean {
-  return island.store.getState().hasUnappliedBitmapEdit && !isSeparating(island)
 }
 
 /** Notifies once for each failed attempt. */

@@ -7,6 +7,7 @@ import { disposeIsland } from '../island/dispose-island'
 import { editingLocked } from '../island/gates'
 import type { IslandScreen } from '../island/island'
 import { alertText } from '../island/notice'
+import type { IslandState } from '../island/state'
 import { adoptDocumentRecord } from '../island/sync/adopt-document-record'
 import { ensureSaved } from '../island/sync/ensure-saved'
 import { refreshDocument } from '../island/sync/refresh-document'
@@ -266,17 +267,27 @@ it.each(['its response was lost', 'another window started it'])(
   },
 )
 
-it('shows a result that it did not wait for only once the painting is applied or reset', async () => {
+it.each<[string, Partial<IslandState>, Partial<IslandState>]>([
+  [
+    'the painting is applied or reset',
+    { hasUnappliedBitmapEdit: true },
+    { hasUnappliedBitmapEdit: false },
+  ],
+  ['the export ends', { exportingFormat: 'psd' }, { exportingFormat: null }],
+])('shows a result that it did not wait for only once %s', async (_, begun, ended) => {
   const { island, service, node, finish } = await open()
   service.dropNext(START)
   service.passNext(FETCH)
   service.failNext(FETCH)
   await requestSeparation(island)
-  island.store.setState({ hasUnappliedBitmapEdit: true })
   finish()
+  const release = service.holdNext(FETCH)
   await vi.advanceTimersByTimeAsync(FAILED_POLL_INTERVAL_MS)
+  island.store.setState(begun)
+  release()
+  await nextPoll()
   expect(node('found')).toBeUndefined()
-  island.store.setState({ hasUnappliedBitmapEdit: false })
+  island.store.setState(ended)
   await nextPoll()
   expect(node('found')).toBeDefined()
 })

@@ -16,7 +16,8 @@ export async function refreshDocument(
 ): Promise<LayerDocument> {
   const before = island.store.getState().currentDocument
   const { document } = await getLayerDocument(before.id)
-  if (island.disposed) return document
+  // The user may have begun to paint or to export during the request.
+  if (island.disposed || (rebuildOnStable && resultMustWait(island))) return document
   if (rebuildOnStable && hasNewResult(before, document)) {
     await island.runningSave
     if (!canKeepEdits(island, document)) {
@@ -36,6 +37,15 @@ export async function refreshDocument(
     adoptDocumentRecord(island, document)
   }
   return document
+}
+
+/**
+ * Whether a separation's result would discard a painting or get into a running export. A separation
+ * blocks both, unless this window does not know of it.
+ */
+export function resultMustWait(island: Island): boolean {
+  const { exportingFormat, hasUnappliedBitmapEdit } = island.store.getState()
+  return exportingFormat !== null || (hasUnappliedBitmapEdit && !isSeparating(island))
 }
 
 async function showSeparationResult(
