@@ -5,6 +5,7 @@ import type { SceneNode } from '../../../document/records/scene-node'
 import { guidPathToString } from '../../kiwi/guid'
 import type { NodeChange } from '../../kiwi/node-change'
 import type { ComponentPropAssignment } from '../../kiwi/values'
+import { pathKeyOf } from '../instances/stored-overrides'
 import { resolveMainComponent } from '../values/main-component'
 import { nonEmpty } from '../values/non-empty'
 import { type ContentCopy, findContentCopies, overridePathOf } from './content-copies'
@@ -110,8 +111,7 @@ function isForInstance(
   instance: SceneNode,
   override: NodeChange,
 ): boolean {
-  const component = mainComponentOf(graph, instance)
-  return [component?.overrideKey, component?.source.id].includes(pathOf(override))
+  return pathOf(override) === pathKeyOf(mainComponentOf(graph, instance))
 }
 
 function hasLinkedValues(override: NodeChange): boolean {

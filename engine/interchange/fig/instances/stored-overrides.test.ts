@@ -130,6 +130,13 @@ describe.each(SOURCES)('%s', (_, read) => {
         instance(40, 30, [at(32)]),
       ],
     ],
+    [
+      "by an override key that is the component's GUID",
+      [
+        { ...symbol(30, { ...label(31), overrideKey: guid(30) }), overrideKey: guid(32) },
+        instance(40, 30, [at(30)]),
+      ],
+    ],
     ['by a path that leaves out the nested instance', [instance(40, 20, [at(11)])]],
     ['before the instance got another component', [instance(40, 15, [at(11)])]],
     ['in a frame that another component had', [instance(40, 10, [at(17, 18)])]],

@@ -82,15 +82,22 @@ export function addEntry<Key>(
   else lists.set(key, [entry])
 }
 
+/**
+ * The GUID by which a path names an instance's component. Where that has an override key, its own GUID
+ * may be the key of a layer in it.
+ */
+export function pathKeyOf(component: SceneNode | undefined): GuidText | null | undefined {
+  return component?.overrideKey ?? component?.source.id
+}
+
 /** Adds what a path that ends at the instance's own component stores for the instance. */
 export function withSelfOverrides(
   stored: StoredOverrides,
   component: SceneNode | undefined,
 ): StoredOverrides {
-  const keys = [component?.overrideKey, component?.source.id]
-  const key = keys.find((it) => it && stored.below?.has(it))
-  if (!key) return stored
+  const key = pathKeyOf(component)
+  if (!key || !stored.below?.has(key)) return stored
   const below = new Map(stored.below)
   below.delete(key)
-  return mergeOverrides([{ ...stored, below }, stored.below?.get(key) ?? {}])
+  return mergeOverrides([{ ...stored, below }, stored.below.get(key) ?? {}])
 }
