@@ -1,7 +1,7 @@
 import { dropStaleOutlines } from '../geometry/stale-outlines'
 import { overrideKeyOf } from '../records/component-fields'
 import type { NodeId } from '../records/node-id'
-import { isEmpty, keysOf, pickKeys, valuesEqual } from '../records/plain-data'
+import { keysOf, pickKeys, valuesEqual } from '../records/plain-data'
 import type { NodeChanges, SceneNode } from '../records/scene-node'
 import { followTextEdit } from '../text/style-runs'
 import {
@@ -49,7 +49,7 @@ export function syncInstances(
 ): SyncedChanges {
   const changed: SyncedChanges = new Map()
   for (const instance of getInstances(graph, componentId))
-    if (!isUnfilled(instance)) syncInstance(graph, instance, options, changed)
+    syncInstance(graph, instance, options, changed)
   return changed
 }
 
@@ -85,11 +85,6 @@ export function deriveContent(options: ContentSync & SyncOptions): SyncedChanges
   syncChildren(sync, component, instance, isResized)
   removeOrphans(sync)
   return changed
-}
-
-/** Whether the instance lies on an imported page that has not been shown yet. */
-function isUnfilled({ source, childIds, overrides }: SceneNode): boolean {
-  return source.format === 'fig' && childIds.length === 0 && isEmpty(overrides)
 }
 
 /** Content that is copied from around the instance would copy itself without end. */

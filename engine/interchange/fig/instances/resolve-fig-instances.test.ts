@@ -524,7 +524,10 @@ describe('a page that is populated later', () => {
     })
     const star = { guidPath: guidPath(31, 22, 11), opacity: 0.5 }
     const translucent = instance(41, 30, [star], { opacity: 0.5 })
-    const { graph, populate } = importFirstPage([overridden], library(), [translucent])
+    const { graph, populate } = importFirstPage([overridden], library(), [
+      translucent,
+      instance(42, 30),
+    ])
     const green = solidFill({ r: 0, g: 1, b: 0, a: 1 })
     graph.updateNode(findNode(graph, 'n10', 'n11').id, { fills: [green] })
     graph.updateNode(findNode(graph, 'n30', 'n31', 'n22', 'n11').id, { fills: [green] })
@@ -536,6 +539,7 @@ describe('a page that is populated later', () => {
     expect(findNode(graph, 'n40', 'n11')).toMatchObject({ x: 7, fills: [{ color: RED }] })
     expect(findNode(graph, 'n10', 'n11').fills).toEqual([green])
     expect(findNode(graph, 'n41')).toMatchObject({ opacity: 0.5, cornerRadius: 5 })
+    expect(findNode(graph, 'n42')).toMatchObject({ opacity: 0.75, cornerRadius: 5 })
     expect(graph.getChildren(findNode(graph, 'n41').id)).toHaveLength(1)
     expect(findNode(graph, 'n41', 'n31', 'n22', 'n11')).toMatchObject({
       opacity: 0.5,
