@@ -534,27 +534,33 @@ test('a pinned layer in a widened nested instance follows a resize of the inner 
   expect(graph.getNode(button.childIds.at(-1)!)!.x).toBe(160)
 })
 
-test.each(['typing', 'typing and styling', 'an update', 'a slider', 'a nudge'])(
+test.each([
+  'typing',
+  'typing and styling',
+  'typing while a shape is added',
+  'an update',
+  'a slider',
+  'a nudge',
+])(
   'undo after %s in an instance keeps an own value that the component has by now too',
   async (kind) => {
     const { editor, graph, small, instance, addRenderer, findLayer } = componentFixture()
     await loadTestFonts()
     await (await addRenderer()).loadFonts()
     const [label, copy] = [small, instance].map((root) => findLayer(root, 'label'))
+    const isTyping = kind.startsWith('typing')
     const [own, edited, later]: NodeChanges[] = {
       typing: [{ text: 'Sale' }, { text: 'Sale!' }, { text: 'New' }],
-      'typing and styling': [{ text: 'Sale' }, { text: 'Sale!' }, { text: 'New' }],
       'an update': [{ fills: redFills() }, { fills: redFills(2) }, { fills: redFills(3) }],
       'a slider': [{ opacity: 0.5 }, { opacity: 0.6 }, { opacity: 0.7 }],
       'a nudge': [{ x: 5 }, { x: 6 }, { x: 7 }],
-    }[kind]!
+    }[isTyping ? 'typing' : kind]!
     for (const node of [copy!, label!]) {
       editor.updateNodeWithUndo(node.id, own!)
       await syncDone()
     }
     const overrides = { ...instance.overrides }
     const depth = editor.undo.undoStack.length
-    const isTyping = kind.startsWith('typing')
     if (isTyping) {
       editor.startTextEditing(copy!.id)
       editor.textEditor!.insert('!', copy!)
@@ -563,6 +569,7 @@ test.each(['typing', 'typing and styling', 'an update', 'a slider', 'a nudge'])(
     else if (kind !== 'a nudge') graph.updateNode(copy!.id, edited!)
     await syncDone()
     if (kind === 'typing and styling') editor.updateNodeWithUndo(copy!.id, { fills: redFills() })
+    if (kind === 'typing while a shape is added') editor.createShape('STAR', 0, 0, 9, 9)
     if (isTyping) editor.commitTextEdit()
     if (kind === 'a slider') editor.commitNodeUpdate(copy!.id, own!)
     if (kind === 'a nudge') {

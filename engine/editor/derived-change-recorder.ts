@@ -5,7 +5,7 @@ import { parentOf } from '../document/geometry/node-transform'
 import { existingNodes } from '../document/graph/traversal'
 import type { InstanceOverrides } from '../document/records/component-fields'
 import type { NodeId } from '../document/records/node-id'
-import { keysOf, pickKeys } from '../document/records/plain-data'
+import { keysOf, omitKeys, pickKeys } from '../document/records/plain-data'
 import type { NodeLookup, SceneNode } from '../document/records/scene-node'
 
 export interface DerivedChanges {
@@ -45,9 +45,19 @@ export class DerivedChangeRecorder {
     addCopy(this.pending, id)
   }
 
-  /** Hands the pending changes to a new entry. */
-  take(): DerivedChanges {
-    return this.startOver(this.pending)
+  /**
+   * Hands the pending changes to a new entry. While a text is being edited, that may be another
+   * edit's entry, so the earlier overrides that it didn't change are left to the text's own.
+   */
+  take({ isTextEdited }: { isTextEdited: boolean }): DerivedChanges {
+    const changes = this.startOver(this.pending)
+    if (isTextEdited) {
+      for (const [id, earlier] of changes.earlierOverrides) {
+        const changedKeys = Object.keys(changes.overrides.get(id) ?? {})
+        this.pending.earlierOverrides.set(id, omitKeys(earlier, changedKeys))
+      }
+    }
+    return changes
   }
 
   /** Call it after an undo or redo, whose derived changes belong to no entry. */
@@ -58,9 +68,8 @@ export class DerivedChangeRecorder {
   /** Call it after a sync: the changes made since the last entry are added to that entry. */
   settle(): void {
     const { latest, pending } = this
-    this.pending = noChanges()
+    this.pending = { ...noChanges(), earlierOverrides: pending.earlierOverrides }
     if (!latest) {
-      this.pending.earlierOverrides = pending.earlierOverrides
       for (const [id, overrides] of pending.overrides)
         addMissing(pending.earlierOverrides, id, overrides)
       return

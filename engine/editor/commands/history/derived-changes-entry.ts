@@ -15,7 +15,9 @@ import { type DerivedChanges, oppositeOf } from '../../derived-change-recorder'
 export function withDerivedChanges(context: EditorCommandContext, entry: UndoEntry): UndoEntry {
   const { graph } = context
   context.instanceEdits.record(graph)
-  const changes = context.derivedChanges.take()
+  const changes = context.derivedChanges.take({
+    isTextEdited: context.state.editingTextId !== null,
+  })
   let undone: DerivedChanges | null = null
   return {
     ...entry,
