@@ -158,12 +158,13 @@ test('nodes stay hidden while their fonts load, and come back if loading fails',
 
 describe('a new text', () => {
   /** Clicks with the text tool. */
-  function startNewText(): NodeId {
+  function startNewText(beforeRelease = () => {}): NodeId {
     const input = createCanvasInputController(editor)
     const origin = { x: 0, y: 0 }
     const click = { page: origin, screen: origin, client: origin, button: 0, shiftKey: false }
     editor.setTool('TEXT')
     input.press({ ...click, altKey: false })
+    beforeRelease()
     input.release()
     return editor.state.editingTextId!
   }
@@ -195,12 +196,12 @@ describe('a new text', () => {
   })
 
   test('leaves no trace when it stays empty', () => {
-    const id = startNewText()
+    const id = startNewText(addImage)
     editor.updateNodeWithUndo(id, { fontSize: 30 })
     addImage()
     editor.commitTextEdit()
-    expect(layers()).toEqual(['RECTANGLE'])
-    editor.undoAction()
+    expect(layers()).toEqual(['RECTANGLE', 'RECTANGLE'])
+    for (const _ of layers()) editor.undoAction()
     expect([layers(), editor.undo.canUndo]).toEqual([[], false])
   })
 

@@ -6,7 +6,7 @@ import { textCreationKey } from '../../commands/text/text-editing'
 import type { Editor } from '../../create-editor'
 import type { PointerSample } from '../pointer-sample'
 
-/** A drag that draws a new node. Its undo batch is open from the press to the release. */
+/** A drag that draws a new node. Except for a text, its undo batch is open from press to release. */
 export interface DrawDrag {
   type: 'draw'
   nodeId: NodeId
@@ -32,6 +32,9 @@ const CLICKED_TEXT: NodeChanges = { width: 200, height: 24, textAutoResize: 'WID
 export function beginTextDraw(editor: Editor, start: PagePoint): DrawDrag {
   const drag = beginDraw(editor, 'TEXT', 'Create text', start)
   editor.graph.updateNode(drag.nodeId, { text: '' })
+  // Not on release: a text that stays empty is undone for good, and so would be an image that was
+  // uploaded meanwhile.
+  editor.undo.commitBatch(textCreationKey(drag.nodeId))
   return drag
 }
 
@@ -79,9 +82,11 @@ export function finishDraw(editor: Editor, { nodeId, start }: DrawDrag): void {
     if (node.type !== 'TEXT')
       editor.commitResize(nodeId, { x: start.x, y: start.y, width: 0, height: 0 })
   }
-  editor.undo.commitBatch(node?.type === 'TEXT' ? textCreationKey(nodeId) : undefined)
+  const isText = node?.type === 'TEXT'
+  if (isText) editor.undo.moveToTop(textCreationKey(nodeId))
+  else editor.undo.commitBatch()
   editor.setTool('SELECT')
-  if (node?.type === 'TEXT') editor.startTextEditing(nodeId)
+  if (isText) editor.startTextEditing(nodeId)
 }
 
 function applyFinalSize(editor: Editor, { id, type, width, height }: SceneNode): void {
