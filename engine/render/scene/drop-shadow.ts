@@ -1,5 +1,6 @@
 import type { Canvas } from 'canvaskit-wasm'
 import { unionBounds } from '../../document/geometry/bounds'
+import { ancestorsOf } from '../../document/graph/traversal'
 import { opaqueBlack } from '../../document/records/color'
 import type { NodeEffect } from '../../document/records/paint'
 import { hasVisible } from '../../document/records/paint'
@@ -19,7 +20,7 @@ import { makeEffectOutline } from './effect-outline'
 import { inkBounds, subtreeInkBounds, toRect } from './ink-bounds'
 import { openEffectLayer } from './layers'
 import { applyNodeTransform } from './node-transform'
-import { hasOutdatedGeometry, shownRotation } from './overlay-state'
+import { shownRotation } from './overlay-state'
 import type { ScenePass } from './scene-pass'
 import { drawStrokes } from './strokes'
 
@@ -55,7 +56,11 @@ function openShadowLayer(
   const { graph, overlay } = pass
   // The layer uses the ink bounds: the effect's own would cut the shadow of overhanging glyphs.
   const bounds = unionBounds(subtreeInkBounds(graph, graph.getChildren(node.id)), inkBounds(node))
-  openEffectLayer(pass, canvas, hasOutdatedGeometry(overlay) ? null : toRect(bounds), {
+  const rotatedId = overlay.rotationPreview?.nodeId ?? ''
+  // A child whose rotation is previewed can leave the bounds. Otherwise they are needed: without them
+  // the whole canvas is blurred, also when a cached picture of the node is replayed later.
+  const isOutdated = ancestorsOf(graph, rotatedId).includes(node)
+  openEffectLayer(pass, canvas, isOutdated ? null : toRect(bounds), {
     blendMode: toLibraryBlendMode(pass.graphicsLibrary, effect.blendMode),
     imageFilter: getCachedDropShadow(pass.filters, 0, 0, blurSigma(effect), effect.color),
   })

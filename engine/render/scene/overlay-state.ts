@@ -48,11 +48,6 @@ export function shownRotation({ rotationPreview }: OverlayState, node: SceneNode
   return rotationPreview?.nodeId === node.id ? rotationPreview.angle : node.rotation
 }
 
-/** Whether a previewed rotation or an edited text makes the bounds in the graph outdated. */
-export function hasOutdatedGeometry({ rotationPreview, editingTextId }: OverlayState): boolean {
-  return Boolean(rotationPreview ?? editingTextId)
-}
-
 /** Whether the overlay state changes how nodes are drawn, which no cached picture reflects. */
 export function isVolatileOverlay(overlay: OverlayState): boolean {
   return Boolean(

@@ -1,5 +1,5 @@
 import { Resvg } from '@resvg/resvg-js'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { FillPaint } from '../../document/records/paint'
 import { fillGeometryFromNetwork } from '../paths/network-paths'
 import { pathDataToVectorNetwork } from '../paths/parse-path-data'
@@ -528,6 +528,14 @@ test.each(['DROP_SHADOW', 'INNER_SHADOW'] as const)(
     ).toBe(0)
   },
 )
+
+test("a text's shadow doesn't blur the whole canvas while a text is edited", () => {
+  const text = box({ type: 'TEXT', text: 'Sale', effects: [shadow()] })
+  const saveLayer = vi.spyOn(Object.getPrototypeOf(renderer.surface.getCanvas()), 'saveLayer')
+  onTestFinished(() => saveLayer.mockRestore())
+  drawWith({ editingTextId: 'other' }, text)
+  expect(saveLayer.mock.calls.map(([_paint, bounds]) => bounds)).toEqual([expect.any(Array)])
+})
 
 test('a vector keeps its background blur while its vertices are edited', () => {
   const blurred = vector('M20 10H100V110H20Z', {

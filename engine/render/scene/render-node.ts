@@ -23,7 +23,7 @@ import { subtreeInkBounds, toRect } from './ink-bounds'
 import { openEffectLayer } from './layers'
 import { drawLayoutGrids } from './layout-grids'
 import { applyNodeTransform } from './node-transform'
-import { hasOutdatedGeometry, shownRotation } from './overlay-state'
+import { shownRotation } from './overlay-state'
 import { renderShape } from './render-shape'
 import type { ScenePass } from './scene-pass'
 
@@ -116,11 +116,12 @@ function openNodeLayers(pass: ScenePass, canvas: Canvas, node: SceneNode): void 
     })
 }
 
+/** Null (no bounds) while a previewed rotation or edited text makes the graph's geometry outdated. */
 function layerBounds(
   { graph, overlay }: ScenePass,
   siblings: readonly SceneNode[],
 ): number[] | null {
-  if (hasOutdatedGeometry(overlay)) return null
+  if (overlay.rotationPreview || overlay.editingTextId) return null
   const bounds = subtreeInkBounds(graph, siblings)
   return bounds && toRect(bounds)
 }
