@@ -601,6 +601,18 @@ test.each([
   },
 )
 
+test('undone nudges of two layers of an instance, in quick succession, are no own edits', async () => {
+  const { editor, instance, findLayer } = componentFixture()
+  await syncDone()
+  for (const name of ['label', 'badge']) {
+    editor.select([findLayer(instance, name).id])
+    editor.nudgeSelected(1, 0)
+    await syncDone()
+  }
+  while (editor.undo.canUndo) editor.undoAction()
+  expect(instance.overrides).toEqual({})
+})
+
 test('redoing two steps at once keeps what a slider changed in an instance', async () => {
   const { editor, instance, findLayer } = componentFixture()
   await syncDone()

@@ -36,7 +36,9 @@ export function nudgeSelected(context: EditorCommandContext, dx: number, dy: num
   const nodes = outermostNodes(graph, unlocked)
   if (nodes.length === 0) return
   clearTimeout(context.nudgeRun?.timer)
-  const pending = pendingRun(context)
+  const open = pendingRun(context)
+  // The entry has the instance edits of the first nudge only, so a node that joins starts a new run.
+  const pending = open && nodes.every(({ id }) => open.before.has(id)) ? open : null
   const { before, after } = pending ?? { before: new Map(), after: new Map() }
   for (const { id, x, y } of nodes) if (!before.has(id)) before.set(id, { x, y })
   applyChanges(context, new Map(nodes.map(({ id, x, y }) => [id, { x: x + dx, y: y + dy }])))
