@@ -50,13 +50,15 @@ test('a brief from the home page reaches its directions through two rounds of qu
 
 test('a rejected brief is restored, and a lost response creates only one project', async () => {
   const { control } = await startTestHost()
-  const { operations, until, state } = openWorkspace()
+  const { controller, open, operations, until, state } = openWorkspace()
   await until((current) => current.designers.length)
 
   control.failNext({ ...BRIEFS, status: 503, message: '服务繁忙。' })
   operations.editComposerText(BRIEF)
   const rejected = operations.sendComposer()
   operations.editComposerText('要有留白。')
+  controller.stop()
+  open('/agent')
   await rejected
   expect(state().composerText).toBe(`${BRIEF}\n要有留白。`)
   expect(localConversation(state()).runtimeMessages.at(-1)?.message).toMatchObject({
@@ -252,11 +254,15 @@ describe('the page closes before a response', () => {
     async ({ change, toast, composerText = '', composerAssets = [] }) => {
       const { control } = await startTestHost()
       await sendAndClose('/agent', BRIEF)
-      const { controller, operations, until, state } = openWorkspace()
+      const { controller, open, operations, until, state } = openWorkspace()
       await until((current) => current.designers.length)
       expect(state().composerText).toBe(BRIEF)
 
-      if (change === 'text') operations.editComposerText(composerText)
+      if (change === 'text') {
+        operations.editComposerText(composerText)
+        controller.stop()
+        open('/agent')
+      }
       if (change === 'photo') {
         const photo = { assetType: 'product_image', fileName: '礼盒.png', mimeType: 'image/png' }
         const { asset } = await desktopClient.assets.upload({ ...photo, base64: 'iVBORw0KGgo=' })

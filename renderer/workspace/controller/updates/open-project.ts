@@ -58,9 +58,11 @@ function openBrief({ store, unsentWork }: Workspace, path: string): void {
     const { designerId } = draft
     unsentWork.setState((work) => ({ brief: { ...work.brief, designerId } }))
   }
-  // For another brief with the same idempotency key, the service would return the first project.
-  const content = brief.composerText || draft?.brief || pendingBrief?.composerText
-  if (content?.trim() !== firstBrief?.composerText) unsentWork.setState({ briefKey: '' })
+  // For another brief with the same idempotency key, the service would return the first project. An
+  // extended brief keeps its key, because the service may have received the shorter text.
+  const content = (brief.composerText || draft?.brief || '').trim()
+  const isFirstBrief = firstBrief && content.startsWith(firstBrief.composerText)
+  if (!pendingBrief && !isFirstBrief) unsentWork.setState({ briefKey: '' })
 }
 
 /** The home page's draft, unless the unsent brief has a different text by now. */
