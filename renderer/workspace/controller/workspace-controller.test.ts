@@ -65,6 +65,9 @@ test('a rejected brief is restored, and a lost response creates only one project
     message_type: 'designer_error',
     content_text: '我没有成功解析这次需求。服务繁忙。',
   })
+  controller.stop()
+  open('/agent')
+  expect(localConversation(state()).pendingMessage).toBeUndefined()
 
   control.dropNext({ ...BRIEFS, when: 'after' })
   await operations.sendComposer()

@@ -3,11 +3,12 @@ import { clearRecoveryState, readStoredRecoveryState } from '../../composer/draf
 import type { BriefDraft } from '../../composer/drafts/unsent-work'
 import { briefImageSpec } from '../../image-spec/home-image-spec'
 import { DEFAULT_IMAGE_SPEC } from '../../image-spec/normalize-image-spec'
+import { isRequestPending } from '../selectors/activity'
 import { imageCountState, imageSpecState } from '../state/image-spec-state'
 import { EMPTY_PROJECT_STATE } from '../state/initial-state'
 import { queryParameter } from '../state/query-parameter'
 import { NEW_BRIEF, type Workspace } from '../state/workspace'
-import { withConversation } from './conversation'
+import { NO_PENDING_MESSAGES, withConversation } from './conversation'
 import { storedDraft } from './project-draft'
 
 /** Opens the path's project. A path without a project id opens a new brief. */
@@ -29,13 +30,18 @@ export function openProject(workspace: Workspace, projectId: string): void {
 
 /** Closes the messages that the user has seen. Those that arrive later stay until the next visit. */
 export function leaveProject({ store }: Workspace): void {
-  store.setState((state) => ({
-    ...withConversation(state, state.projectId, {
-      runtimeMessages: [],
-      insufficientCredits: false,
-    }),
-    toast: undefined,
-  }))
+  store.setState((state) => {
+    // The text of a brief that was not sent is back in the composer.
+    const isBriefUnsent = state.projectId === NEW_BRIEF && !isRequestPending(state, 'submitBrief')
+    return {
+      ...withConversation(state, state.projectId, {
+        runtimeMessages: [],
+        insufficientCredits: false,
+        ...(isBriefUnsent && NO_PENDING_MESSAGES),
+      }),
+      toast: undefined,
+    }
+  })
 }
 
 /** Starts a brief with the draft that the home page has submitted, or else with the unsent one. */
