@@ -97,6 +97,7 @@ test.each([
     expect(state().runtime.job?.workflow_name).toBe('revision_v2')
   }
   expect(state().revision).toBeUndefined()
+  expect(localConversation(state()).runtimeMessages).toEqual([])
 })
 
 test.each(['the open page', 'a reloaded page', 'a page opened again'])(

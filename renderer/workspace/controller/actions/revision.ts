@@ -27,6 +27,7 @@ import type { Workspace } from '../state/workspace'
 import type { WorkspaceState } from '../state/workspace-state'
 import {
   addErrorMessage,
+  clearErrorMessages,
   createUserMessage,
   createWaitingMessage,
   NO_PENDING_MESSAGES,
@@ -188,6 +189,7 @@ async function reviseWithLocalModel(workspace: Workspace, revision: Revision): P
         })
       })
       updateConversation(workspace, projectId, NO_PENDING_MESSAGES)
+      clearErrorMessages(workspace, projectId)
       showToast(workspace, 'success', '修改图已保存到本地。')
     } catch (error) {
       restoreRevisionDraft(workspace, projectId, sent, error)
