@@ -100,7 +100,7 @@ test.each([
   expect(localConversation(state()).runtimeMessages).toEqual([])
 })
 
-test.each(['the open page', 'a reloaded page', 'a page opened again'])(
+test.each(['the open page', 'a reloaded page', 'a page opened again', 'a page that sent it again'])(
   'if only the response to a revision was lost, %s does not offer it again',
   async (page) => {
     const { control } = await startTestHost()
@@ -122,6 +122,10 @@ test.each(['the open page', 'a reloaded page', 'a page opened again'])(
     first.controller.visit(path)
     const restored = { revision: { image: variant }, composerText: '标题大一点\n再亮一点' }
     expect(first.state()).toMatchObject(restored)
+    if (page === 'a page that sent it again') {
+      const draft = { feedback: restored.composerText, annotations: [ARROW] }
+      await first.operations.sendComposer({ ...submissionFor(variant.id), draft })
+    }
 
     const isReloaded = page === 'a reloaded page'
     if (isReloaded) first.controller.stop()

@@ -69,6 +69,9 @@ export async function sendInput<Result>(
     // A local job can still succeed when it is retried.
     if (input.localJobsSince || isConnectionFailure(error)) {
       storePendingInput(unsentWork, projectId, { ...pending, isRestored: true })
+    } else if (earlier?.isRestored) {
+      // The service may reject this attempt because it has received the earlier one.
+      storePendingInput(unsentWork, projectId, earlier)
     } else {
       removePendingInput(unsentWork, projectId)
     }
