@@ -220,6 +220,17 @@ test('the error of a lost response closes when the job turns out to run', async 
   expect(errors()).toEqual([])
 })
 
+test('generating what another window already generates shows the running job', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions' }).project
+  const windows = [1, 2].map(() => openWorkspace(`/agent?project_id=${id}`))
+  for (const { until } of windows) await until((current) => current.runtime.project)
+
+  for (const { operations } of windows) await operations.generateImages()
+  await windows[1]!.until((current) => current.runtime.job?.status === 'queued')
+  expect(control.requests(GENERATE)).toHaveLength(1)
+})
+
 test('no job is started for a project that the user left while it was being prepared', async () => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'directions' }).project

@@ -1,4 +1,3 @@
-import { errorMessageText } from '../../../api/client/error-message-text'
 import type { ImageSpec } from '../../../api/records/image-spec'
 import type { Project } from '../../../api/records/project'
 import { isUnifiedProposalDirection } from '../../../api/records/read-image-plan'
@@ -20,7 +19,6 @@ import { hasUnsavedPrompts } from '../selectors/prompts'
 import type { Workspace } from '../state/workspace'
 import type { WorkspaceState, WorkspaceToast } from '../state/workspace-state'
 import {
-  addErrorMessage,
   createUserMessage,
   createWaitingMessage,
   NO_PENDING_MESSAGES,
@@ -117,7 +115,7 @@ async function selectDirection(
       setOpenProject(workspace, project)
       return project
     } catch (error) {
-      addErrorMessage(workspace, projectId, `服务器图片模型生成失败：${errorMessageText(error)}`)
+      showServerError(workspace, projectId, error, '服务器图片模型生成失败：')
       return undefined
     }
   })
