@@ -1,3 +1,4 @@
+import { PNG } from 'pngjs'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { availableLocales } from '../../engine/i18n/locales'
 import type { LayerNodeSeed } from '../../local-service/layers/seed-document'
@@ -84,6 +85,14 @@ test('at a high zoom the live canvas covers only the stage, and still takes clic
   expect((await editor.canvas.boundingBox())!.width).toBeLessThan(1440)
   await page.mouse.click(600, 450)
   expect(await editor.field('Y').inputValue()).toBe('300')
+})
+
+test('an image that is too long for a texture shows', async () => {
+  const photo = new PNG({ width: 400, height: 17_000 })
+  photo.data.fill(255)
+  const image = `data:image/png;base64,${PNG.sync.write(photo).toString('base64')}`
+  const editor = await openEditor(running, { image })
+  await expect.poll(() => editor.colorAt([200, 8_500])).toBe('#FFFFFF')
 })
 
 test('the review filter and the search narrow the list; review boxes follow a drag', async () => {

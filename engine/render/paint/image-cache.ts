@@ -8,12 +8,19 @@ export interface ImageCache {
   readonly graphicsLibrary: GraphicsLibrary
   /** Decoded images by content hash. They belong to the cache. */
   readonly imageCache: Map<string, Image>
+  /** Copies of the images that are too large for a texture, by the original. */
+  readonly reducedImages: Map<Image, Image>
   /** Files that failed to decode, so that they are not tried again in every frame. */
   readonly undecodable: WeakSet<Uint8Array>
 }
 
 export function createImageCache(graphicsLibrary: GraphicsLibrary): ImageCache {
-  return { graphicsLibrary, imageCache: new Map(), undecodable: new WeakSet() }
+  return {
+    graphicsLibrary,
+    imageCache: new Map(),
+    reducedImages: new Map(),
+    undecodable: new WeakSet(),
+  }
 }
 
 /** Null when the store has no bytes under the hash or they are not an image. */
@@ -34,6 +41,36 @@ export function getDecodedImage(
   const image = deleteAfter(decoded, () => decoded.makeCopyWithDefaultMipmaps())
   cache.imageCache.set(hash, image)
   return image
+}
+
+/**
+ * The image, or a copy whose sides are at most `maxSide`: the GPU draws nothing of an image that is
+ * too large for a texture.
+ */
+export function fitIntoTexture(cache: ImageCache, image: Image, maxSide: number): Image {
+  const scale = maxSide / Math.max(image.width(), image.height())
+  if (scale >= 1) return image
+  const cached = cache.reducedImages.get(image)
+  if (cached) return cached
+  const { graphicsLibrary: library } = cache
+  const width = Math.max(1, Math.floor(image.width() * scale))
+  const height = Math.max(1, Math.floor(image.height() * scale))
+  const reduced = withRasterSurface(library, width, height, (surface) => {
+    surface
+      .getCanvas()
+      .drawImageRectOptions(
+        image,
+        [0, 0, image.width(), image.height()],
+        [0, 0, width, height],
+        library.FilterMode.Linear,
+        library.MipmapMode.Linear,
+      )
+    const snapshot = surface.makeImageSnapshot()
+    return deleteAfter(snapshot, () => snapshot.makeCopyWithDefaultMipmaps())
+  })
+  if (!reduced) return image
+  cache.reducedImages.set(image, reduced)
+  return reduced
 }
 
 /**
@@ -66,17 +103,21 @@ export function textureBytes({ imageCache }: ImageCache): number {
 
 /** Deletes the decoded images that the store doesn't hold. */
 export function pruneImageCache(
-  { imageCache }: ImageCache,
+  { imageCache, reducedImages }: ImageCache,
   store: ReadonlyMap<string, Uint8Array>,
 ): void {
   for (const [hash, image] of imageCache) {
     if (store.has(hash)) continue
+    reducedImages.get(image)?.delete()
+    reducedImages.delete(image)
     image.delete()
     imageCache.delete(hash)
   }
 }
 
-export function clearImageCache({ imageCache }: ImageCache): void {
+export function clearImageCache({ imageCache, reducedImages }: ImageCache): void {
+  deleteAll(reducedImages.values())
+  reducedImages.clear()
   deleteAll(imageCache.values())
   imageCache.clear()
 }

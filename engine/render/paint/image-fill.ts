@@ -2,7 +2,7 @@ import type { Canvas, Image, Shader } from 'canvaskit-wasm'
 import { Matrix3 } from '../../document/geometry/matrix3'
 import type { FillPaint } from '../../document/records/paint'
 import type { Size } from '../../document/records/point'
-import { getDecodedImage } from './image-cache'
+import { fitIntoTexture, getDecodedImage } from './image-cache'
 import type { PaintContext } from './paint-context'
 import { adoptShader, toMatrix3 } from './shader'
 
@@ -33,12 +33,17 @@ export function applyImageFill(
 function makeImageShader(
   context: PaintContext,
   canvas: Canvas,
-  image: Image,
+  original: Image,
   fill: FillPaint,
   box: Size,
 ): Shader {
   const { TileMode, FilterMode, MipmapMode } = context.graphicsLibrary
-  const matrix = imageToNodeMatrix(fill, { width: image.width(), height: image.height() }, box)
+  const image = fitIntoTexture(context.images, original, context.maxTextureSide ?? Infinity)
+  const size = { width: original.width(), height: original.height() }
+  const matrix = Matrix3.multiply(
+    imageToNodeMatrix(fill, size, box),
+    Matrix3.scaled(size.width / image.width(), size.height / image.height()),
+  )
   const isTiled = fill.imageScaleMode === 'TILE'
   // Interpolating at double size and reducing again would blur an image that needs no resampling.
   if (context.supersampling && isPixelAligned(canvas, matrix, context.supersampling)) {

@@ -29,6 +29,8 @@ export interface PaintContext extends PaintResources {
   readonly deviceScale: number | null
   /** Device pixels per pixel of the exported image, along each axis. Only exports set it. */
   readonly supersampling?: number
+  /** The longest side of a texture. Only the frames of a GPU canvas set it. */
+  readonly maxTextureSide?: number
 }
 
 export function createPaintResources(graphicsLibrary: GraphicsLibrary): PaintResources {

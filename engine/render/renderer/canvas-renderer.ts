@@ -61,7 +61,7 @@ export interface RendererDeps {
   /** A monotonic clock in milliseconds. */
   now(): number
   pixelRatio(): number
-  /** The surface's context, for the profiler. */
+  /** The surface's context; null draws on a raster surface. */
   gl: WebGL2RenderingContext | null
 }
 
@@ -81,6 +81,7 @@ export class CanvasRenderer implements Camera {
   readonly profiler: RenderProfiler
   private readonly pictures: PictureCaches
   private readonly deps: RendererDeps
+  private readonly maxTextureSide: number | undefined
   private destroyed = false
 
   // The view of the next `render`; `renderFromEditorState` sets all of it.
@@ -103,6 +104,8 @@ export class CanvasRenderer implements Camera {
     deps: Partial<RendererDeps> = {},
   ) {
     this.deps = { now: () => performance.now(), pixelRatio: pagePixelRatio, gl: null, ...deps }
+    const { gl } = this.deps
+    this.maxTextureSide = gl?.getParameter(gl.MAX_TEXTURE_SIZE) ?? undefined
     this.resources = createPaintResources(graphicsLibrary)
     this.text = new TextResources(graphicsLibrary)
     this.flashes = new NodeFlashes(this.deps.now)
@@ -179,6 +182,7 @@ export class CanvasRenderer implements Camera {
       text: this.text,
       graph,
       deviceScale: null,
+      maxTextureSide: this.maxTextureSide,
       overlay,
       worldViewport: worldViewportOf(this),
       zoom: this.zoom,
