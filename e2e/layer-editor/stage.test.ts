@@ -87,12 +87,14 @@ test('at a high zoom the live canvas covers only the stage, and still takes clic
   expect(await editor.field('Y').inputValue()).toBe('300')
 })
 
-test('an image that is too long for a texture shows', async () => {
+test('an image that is too long for a texture shows, and its views can be switched', async () => {
   const photo = new PNG({ width: 400, height: 17_000 })
   photo.data.fill(255)
   const image = `data:image/png;base64,${PNG.sync.write(photo).toString('base64')}`
-  const editor = await openEditor(running, { image })
+  const editor = await openEditor(running, { image, separated: true })
   await expect.poll(() => editor.colorAt([200, 8_500])).toBe('#FFFFFF')
+  await editor.page.getByText('背景图', { exact: true }).click({ timeout: 5_000 })
+  await editor.page.getByRole('radio', { name: '背景图', checked: true }).waitFor()
 })
 
 test('the review filter and the search narrow the list; review boxes follow a drag', async () => {
