@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
-import { type EditorDriver, openEditor } from './editor-driver'
+import { type EditorDriver, openEditor, SAVE_REQUEST } from './editor-driver'
 import { chooseRepairTool, hashRepairCanvas } from './repair-driver'
 
 let running: ApplicationWithService
@@ -83,6 +83,24 @@ test('a confirmed reload saves the layers and keeps the window', async () => {
     const buttons = document.querySelectorAll<HTMLElement>('dialog[open] button')
     for (const button of buttons) if (button.textContent === '确定') button.click()
   })
+  await loaded
+  await editor.waitUntilReady()
+  expect(savedLock(editor)).toBe(true)
+})
+
+test('if the session has expired, signing in from the editor keeps its unsaved layers', async () => {
+  const { application, service } = running
+  const editor = await openEditor(running, { nodes: [{ id: 'badge', type: 'rectangle' }] })
+  const { page } = editor
+  await editor.toggleRow('badge', '锁定')
+  service.control.failNext({ ...SAVE_REQUEST, status: 401 })
+  await page.locator('[data-save-state="dirty"] > button').click()
+  await page.getByRole('alert').getByRole('button', { name: '登录' }).click()
+
+  const openedUrl = () => /open-external (\S+)/.exec(application.output())?.[1]
+  await expect.poll(openedUrl).toBeDefined()
+  const loaded = page.waitForEvent('load')
+  await application.openLink(service.control.completeSignIn(openedUrl()!))
   await loaded
   await editor.waitUntilReady()
   expect(savedLock(editor)).toBe(true)

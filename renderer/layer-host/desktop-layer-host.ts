@@ -1,6 +1,7 @@
 import type { DesktopEnvironment } from '../../contract/environment'
 import { getDesktopBridge } from '../api/client/desktop-bridge'
 import { desktopClient } from '../api/client/desktop-client'
+import { isSessionExpired } from '../api/queries/current-user'
 import type { LayerHost } from './layer-host'
 import { createLocalSourcePreparer } from './prepare-local-source'
 import { readLayerImage } from './read-layer-image'
@@ -8,7 +9,10 @@ import { uploadLayerImage } from './upload-layer-image'
 
 const DOWNLOAD_PATH = /\/api\/v2\/layer-assets\/([A-Za-z0-9_-]+)\/content(?:\?|$)/
 
-export function createDesktopLayerHost({ apiBaseUrl }: DesktopEnvironment): LayerHost {
+export function createDesktopLayerHost(
+  { apiBaseUrl }: DesktopEnvironment,
+  onSessionExpired: () => void,
+): LayerHost {
   const bridge = getDesktopBridge()
 
   function resolveAssetUrl(url: string): string {
@@ -20,7 +24,14 @@ export function createDesktopLayerHost({ apiBaseUrl }: DesktopEnvironment): Laye
 
   return {
     prepareLocalSource: createLocalSourcePreparer(),
-    request: (path, request) => desktopClient.apiRequest({ path, ...request }),
+    async request(path, request) {
+      try {
+        return await desktopClient.apiRequest({ path, ...request })
+      } catch (error) {
+        if (isSessionExpired(error)) onSessionExpired()
+        throw error
+      }
+    },
     uploadImage: (file) => uploadLayerImage(file, { assetType: 'layer_overlay_image' }),
     async readAsset(url) {
       const { dataUrl } = await readLayerImage(resolveAssetUrl(url))

@@ -31,8 +31,11 @@ export function useCurrentUser() {
 
 /** Checks the user again if the service says that the session has expired. */
 export function recheckCurrentUser(queryClient: QueryClient, error: unknown): void {
-  if (!(error instanceof DesktopApiError) || error.status !== 401) return
-  void queryClient.invalidateQueries({ queryKey: CURRENT_USER_KEY })
+  if (isSessionExpired(error)) void queryClient.invalidateQueries({ queryKey: CURRENT_USER_KEY })
+}
+
+export function isSessionExpired(error: unknown): boolean {
+  return error instanceof DesktopApiError && error.status === 401
 }
 
 async function fetchCurrentUser(): Promise<CurrentUser | null> {
