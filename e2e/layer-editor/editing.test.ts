@@ -276,6 +276,10 @@ test('undo and redo are enabled only while there is a step to take', async () =>
   expect(await enabled()).toEqual([true, false])
   await editor.tool('撤销').click()
   expect(await enabled()).toEqual([false, true])
+  // A double click adds one text.
+  await editor.tool('快速加字').dblclick()
+  await editor.tool('撤销').click()
+  expect(await enabled()).toEqual([false, true])
   await editTitle(editor)
   await editor.page.keyboard.type('a')
   await editor.tool('撤销').click()

@@ -1,5 +1,6 @@
 import { ImagePlus, Redo2, TextCursorInput, Trash2, Undo2 } from 'lucide-react'
 import { type ReactNode, useRef } from 'react'
+import { onSingleClick } from '../../../renderer/ui/on-single-click'
 import {
   canChooseTool,
   canDeleteSelection,
@@ -52,7 +53,7 @@ export function Toolbar() {
           icon={TextCursorInput}
           label="快速加字"
           isEnabled={() => !editingLocked(island)}
-          onClick={() => addQuickText(island)}
+          onClick={onSingleClick(() => addQuickText(island))}
         />
         <AddImageButton />
       </ToolbarGroup>
