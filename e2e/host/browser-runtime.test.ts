@@ -107,3 +107,15 @@ test('a page that has blocked a quit is asked again by the next one', async () =
   await expect.poll(quit, { interval: 1 }).toContain('orvanta://app/close/9')
   expect(requested.filter((url) => url.endsWith('/forced'))).toHaveLength(1)
 })
+
+test('a page that is busy after it has blocked a quit stays open', async () => {
+  const { openWindow } = await startRuntime(`<script>
+    addEventListener('beforeunload', (event) => {
+      event.preventDefault()
+      // Blocks the page's thread.
+      setTimeout(alert)
+    })
+  </script>`)
+  const window = await openWindow('orvanta://app/page')
+  expect(await window.requestClose()).toBe(false)
+})

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import { FORCED_QUIT_EVENT } from '../../../../contract/forced-quit'
 import type { RuntimeWindow, WindowEvents, WindowSettings } from '../desktop-runtime'
 import { Listeners } from '../listeners'
@@ -232,11 +233,12 @@ export class BrowserWindow implements RuntimeWindow {
       this.#blockedNavigation = startedNavigation
       startedNavigation = undefined
       this.#runCommand(() => page.send('Page.handleJavaScriptDialog', { accept: false }))
-      // The browser ignores another request to close until the page has left `beforeunload`.
+      // The browser ignores another request to close until the page has left `beforeunload`. A page
+      // that is busy after that, for example with saving its work, must not count as hung.
       this.#runCommand(() =>
-        page
-          .send('Runtime.evaluate', { expression: '0' })
-          .finally(() => this.#events.emit('unload-blocked')),
+        Promise.race([page.send('Runtime.evaluate', { expression: '0' }), delay(1000)]).finally(
+          () => this.#events.emit('unload-blocked'),
+        ),
       )
     })
   }
