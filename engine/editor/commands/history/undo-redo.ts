@@ -6,11 +6,12 @@ import { createdTextId } from '../text/text-editing'
 import { finishEdits } from './finish-edits'
 
 export function undoAction(context: EditorCommandContext): void {
-  const { editingTextId } = context.state
+  const { state, undo } = context
+  const { editingTextId } = state
+  const depth = undo.undoStack.length
   finishEdits(context)
-  // Ending the edit of a new, empty text has already taken back its creation.
-  const isTextRemoved = editingTextId !== null && !context.graph.getNode(editingTextId)
-  if (!isTextRemoved) undoWithCreation(context, editingTextId)
+  // Ending the drawing or the edit of a new, empty text has already taken back its creation.
+  if (undo.undoStack.length >= depth) undoWithCreation(context, editingTextId)
   validateEnteredContainer(context)
   context.requestRender()
 }

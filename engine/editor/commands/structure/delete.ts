@@ -8,6 +8,7 @@ import { existingNodes, outermostNodes } from '../../../document/graph/traversal
 import type { NodeId } from '../../../document/records/node-id'
 import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
+import { finishEdits } from '../history/finish-edits'
 import { validateEnteredContainer } from '../navigation/entered-container'
 import { populateInstancesOf } from '../navigation/populate-page'
 import { clearSelection, select } from '../navigation/selection'
@@ -42,7 +43,7 @@ export function restoreDeletedEntries(
 
 /** Deletes the selected nodes that are not locked. */
 export function deleteSelected(context: EditorCommandContext): void {
-  context.emitEditorEvent('history:will-change')
+  finishEdits(context)
   const selected = existingNodes(context.graph, context.state.selectedIds)
   deleteNodes(
     context,

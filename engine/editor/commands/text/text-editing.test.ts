@@ -162,6 +162,7 @@ describe('a new text', () => {
     const input = createCanvasInputController(editor)
     const origin = { x: 0, y: 0 }
     const click = { page: origin, screen: origin, client: origin, button: 0, shiftKey: false }
+    editor.onEditorEvent('history:will-change', input.release)
     editor.setTool('TEXT')
     input.press({ ...click, altKey: false })
     beforeRelease()
@@ -204,6 +205,20 @@ describe('a new text', () => {
     for (const _ of layers()) editor.undoAction()
     expect([layers(), editor.undo.canUndo]).toEqual([[], false])
   })
+
+  test.each(['undoAction', 'deleteSelected'] as const)(
+    '%s while its box is drawn only removes the text',
+    (command) => {
+      addImage()
+      startNewText(() => editor[command]())
+      const labels = editor.undo.undoStack.map(({ label }) => label)
+      expect([layers(), labels, editor.state.editingTextId]).toEqual([
+        ['RECTANGLE'],
+        ['Create rectangle'],
+        null,
+      ])
+    },
+  )
 
   test('gets content back that was undone during its edit, unless it was styled since', () => {
     const id = startNewText()
