@@ -2,6 +2,7 @@ import type { Unsubscribe } from '../document/records/emitter'
 import type { NodeId } from '../document/records/node-id'
 import { keysOf } from '../document/records/plain-data'
 import type { NodeChanges } from '../document/records/scene-node'
+import { isOnUnpopulatedPage } from '../interchange/fig/file/lazy-context'
 import type { EditorCommandContext } from './command-context'
 import { scheduleComponentSync, scheduleSyncOfNewNode } from './component-sync'
 import { invalidateRendererCaches } from './renderer-caches'
@@ -54,8 +55,10 @@ export function bridgeGraphEvents(context: EditorCommandContext): Unsubscribe {
     },
     created(node) {
       context.emitEditorEvent('node:created', node)
-      if (componentSync.isRunning) derivedChanges.keepCreated(node.id)
-      else if (node.type === 'INSTANCE' && isStructureEdit())
+      if (componentSync.isRunning) {
+        // Populating the page replaces the copies, and redo would add these to the new ones.
+        if (!isOnUnpopulatedPage(graph, node.id)) derivedChanges.keepCreated(node.id)
+      } else if (node.type === 'INSTANCE' && isStructureEdit())
         instanceEdits.addMove(graph, node.id, null)
       // An instance that undo restores may be outdated.
       if (derivedChanges.isReplaying) scheduleComponentSync(context, node.id)

@@ -62,3 +62,13 @@ test.each(['the component', 'its page'])(
     expect(names()).toEqual(['n2'])
   },
 )
+
+test('redoing an edit of a component after its instances were filled adds nothing to them', async () => {
+  const { editor, graph, pageId, lazy } = lazyEditor()
+  editor.updateNodeWithUndo(findNode(graph, 'n1').id, { opacity: 0.5 })
+  await Promise.resolve()
+  editor.undoAction()
+  await editor.switchPage(pageId)
+  editor.redoAction()
+  expect([lazy.opacity, lazy.childIds.length]).toEqual([0.5, 1])
+})

@@ -1,4 +1,5 @@
 import type { SceneGraph } from '../../../document/graph/scene-graph'
+import { pageOf } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
 import type { GuidText } from '../../kiwi/guid'
 import type { Blobs } from '../../kiwi/node-change'
@@ -32,6 +33,12 @@ export function setLazyFigImportContext(graph: SceneGraph, context: LazyFigImpor
 
 export function getLazyFigImportContext(graph: SceneGraph): LazyFigImportContext | undefined {
   return contexts.get(graph)
+}
+
+/** Whether the instances on the node's page are yet to be filled. */
+export function isOnUnpopulatedPage(graph: SceneGraph, id: NodeId): boolean {
+  const context = contexts.get(graph)
+  return context !== undefined && !context.populatedRootIds.has(pageOf(graph, id) ?? '')
 }
 
 /** Passing null removes the graph's client. */
