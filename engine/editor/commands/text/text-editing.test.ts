@@ -196,6 +196,11 @@ describe('a new text', () => {
     }
   })
 
+  test('is selected even if an image was while its box was drawn', () => {
+    const id = startNewText(() => editor.select([addImage()]))
+    expect([...editor.state.selectedIds]).toEqual([id])
+  })
+
   test('leaves no trace when it stays empty', () => {
     const id = startNewText(addImage)
     editor.updateNodeWithUndo(id, { fontSize: 30 })

@@ -81,6 +81,8 @@ export function finishDraw(editor: Editor, { nodeId, start }: DrawDrag): void {
     // Edits of a text that is still empty record no entry, and redoing this one would revert them.
     if (node.type !== 'TEXT')
       editor.commitResize(nodeId, { x: start.x, y: start.y, width: 0, height: 0 })
+    // An image that was uploaded meanwhile has been selected.
+    editor.select([nodeId])
   }
   const isText = node?.type === 'TEXT'
   if (isText) editor.undo.moveToTop(textCreationKey(nodeId))
