@@ -6,7 +6,7 @@ import {
   retryLayerSeparation,
   startLayerSeparation,
 } from '../../renderer/layer-host/layer-documents'
-import { separationBusy } from '../document/document-status'
+import { hasNewResult, separationBusy } from '../document/document-status'
 import type { Island } from '../island/island'
 import { closeFailure, showError, showNotice } from '../island/notice'
 import { prepareLayersForSeparation } from '../island/structure/source-edit-group'
@@ -77,9 +77,11 @@ async function saveAndSend(
 ): Promise<void> {
   prepareLayersForSeparation(island)
   const isSaved = island.store.getState().saveState === 'saved'
-  if (!(await (isSaved ? ensureUpToDate(island) : ensureSaved(island)))) return
+  const unknown = isSaved ? await findUnknownSeparation(island) : null
+  if (!unknown && !(await ensureSaved(island))) return
   const before = island.store.getState().currentDocument
-  const { document } = await send().catch((error) => recoverLostResponse(island, before, error))
+  const { document } =
+    unknown ?? (await send().catch((error) => recoverLostResponse(island, before, error)))
   if (island.disposed) return
   adoptSeparation(island, document)
   island.editor.setTool('HAND')
@@ -87,15 +89,16 @@ async function saveAndSend(
 }
 
 /**
- * A start has no base revision, so it would replace another window's changes or repeat, and charge
- * again, a separation that this window does not know of. A save finds and handles both.
+ * Returns the document if it was separated without this window's knowledge: a start would charge for
+ * that again. A start has no base revision either, so a save has to handle any other unknown change.
  */
-async function ensureUpToDate(island: Island): Promise<boolean> {
-  const { id, revision } = island.store.getState().currentDocument
-  const { document } = await getLayerDocument(id)
-  if (document.revision === revision && !separationBusy(document)) return true
-  markDocumentDirty(island)
-  return ensureSaved(island)
+async function findUnknownSeparation(island: Island): Promise<LayerDocumentResponse | null> {
+  const before = island.store.getState().currentDocument
+  const response = await getLayerDocument(before.id)
+  const { document } = response
+  if (separationBusy(document) || hasNewResult(before, document)) return response
+  if (document.revision !== before.revision) markDocumentDirty(island)
+  return null
 }
 
 /**

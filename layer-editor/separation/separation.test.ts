@@ -267,6 +267,30 @@ it.each(['its response was lost', 'another window started it'])(
   },
 )
 
+it('does not repeat a separation whose result a poll shows during the check', async () => {
+  const { island, service, node, finish } = await open()
+  service.dropNext(START)
+  service.passNext(FETCH)
+  service.failNext(FETCH)
+  await requestSeparation(island)
+  finish()
+  const release = service.holdNext(FETCH)
+  const request = requestSeparation(island)
+  await vi.advanceTimersByTimeAsync(FAILED_POLL_INTERVAL_MS)
+  expect(node('found')).toBeDefined()
+  release()
+  await request
+  await nextPoll()
+  expect([service.count(START), editingLocked(island)]).toEqual([1, false])
+})
+
+it("shows another window's running separation instead of an error about unsaved edits", async () => {
+  const { island, service, setStatus } = await open()
+  setStatus('running')
+  await requestSeparation(island)
+  expect([service.count(START), showsWaitingCard(island), alertText(island)]).toEqual([0, true, ''])
+})
+
 it.each<[string, Partial<IslandState>, Partial<IslandState>]>([
   [
     'the painting is applied or reset',
