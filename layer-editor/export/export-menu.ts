@@ -5,8 +5,9 @@ import { exportPsdFile } from './export-psd-file'
 import type { ExportFormat } from './run-export'
 
 export function canExport(island: Island): boolean {
-  const { exportingFormat, hasUnappliedBitmapEdit } = island.store.getState()
-  return !(exportingFormat || hasUnappliedBitmapEdit || isSeparating(island) || inConflict(island))
+  const { exportingFormat, hasUnappliedBitmapEdit, isReloading } = island.store.getState()
+  const isBlocked = exportingFormat || hasUnappliedBitmapEdit || isReloading
+  return !(isBlocked || isSeparating(island) || inConflict(island))
 }
 
 /** The menu exports the surface that is selected now. */

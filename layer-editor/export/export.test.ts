@@ -9,6 +9,7 @@ import { assetContentUrl } from '../document/layer-asset-url'
 import { localFontId } from '../fonts/local-font-id'
 import { editingLocked } from '../island/gates'
 import { alertText } from '../island/notice'
+import { applyServerDocument } from '../island/sync/apply-server-document'
 import { refreshDocument } from '../island/sync/refresh-document'
 import { saveIfDirty } from '../island/sync/save-if-dirty'
 import { NETWORK_FAILURE, SAVE } from '../testing/fake-service'
@@ -31,6 +32,7 @@ import {
   readPsd,
 } from '../testing/read-psd'
 import { exportImage } from './export-image'
+import { canExport } from './export-menu'
 import { exportPsdFile } from './export-psd-file'
 import type { PsdExportRequest } from './psd/worker-messages'
 import { writePsdFile } from './psd/write-psd-file'
@@ -147,6 +149,14 @@ describe('image export', () => {
     await exportImage(island, 'png', 'reconstructed')
     await refreshDocument(island, true)
     expect(node('found')).toBeDefined()
+  })
+
+  test('does not start while the layers are being replaced', async () => {
+    const { island, service } = await open()
+    const rebuilt = applyServerDocument(island, service.document)
+    expect(canExport(island)).toBe(false)
+    await Promise.all([exportImage(island, 'png', 'source'), rebuilt])
+    expect(service.count(EXPORT)).toBe(0)
   })
 
   test.each([SAVE, EXPORT])('a failed %s is reported and nothing is downloaded', async (route) => {

@@ -29,7 +29,9 @@ export async function runExport(
   writeFile: () => Promise<boolean>,
 ): Promise<void> {
   const { store } = island
-  if (store.getState().exportingFormat) return
+  const { exportingFormat, isReloading } = store.getState()
+  // The menu may have been open when a rebuild began, which would replace the layers midway.
+  if (exportingFormat || isReloading) return
   showNotice(island, '')
   if (isBlockedByBitmapEdit(island, format === 'psd' ? '导出 PSD' : '导出图片')) return
   applyPendingFontChoices(island)

@@ -24,7 +24,6 @@ export function editingLocked(island: Island): boolean {
   const state = island.store.getState()
   return (
     isBusy(island) ||
-    state.isReloading ||
     state.revealPhase !== 'idle' ||
     state.viewMode === 'clean' ||
     (state.viewMode === 'source' && state.repairMode)
@@ -43,7 +42,8 @@ export function hasBlockingRequest(island: Island): boolean {
 }
 
 export function isBusy(island: Island): boolean {
-  return isSeparating(island) || inConflict(island) || hasBlockingRequest(island)
+  const { isReloading } = island.store.getState()
+  return isReloading || isSeparating(island) || inConflict(island) || hasBlockingRequest(island)
 }
 
 export function canEditNode(island: Island, id: NodeId): boolean {

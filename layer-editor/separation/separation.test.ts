@@ -316,6 +316,25 @@ it.each<[string, Partial<IslandState>, Partial<IslandState>]>([
   expect(node('found')).toBeDefined()
 })
 
+it('keeps a painting that begins while a result waits for a save', async () => {
+  const { island, editor, service, node, finish } = await open(
+    layerDocument({ separated: false, nodes: [layerNode('mark', 'rectangle')] }),
+  )
+  service.dropNext(START)
+  service.failNext(FETCH)
+  await requestSeparation(island)
+  finish()
+  editor.updateNodeWithUndo('mark', { x: 99 })
+  // The save is rejected, and asks why.
+  const release = service.holdNext(FETCH)
+  void ensureSaved(island)
+  await vi.advanceTimersByTimeAsync(FAILED_POLL_INTERVAL_MS)
+  island.store.setState({ hasUnappliedBitmapEdit: true })
+  release()
+  await nextPoll()
+  expect(node('found')).toBeUndefined()
+})
+
 it('keeps edits when another window starts a separation after a save whose response was lost', async () => {
   const { island, editor, service, node, setStatus, finish } = await open(
     layerDocument({ nodes: [layerNode('mark', 'rectangle')] }),

@@ -16,10 +16,11 @@ export async function refreshDocument(
 ): Promise<LayerDocument> {
   const before = island.store.getState().currentDocument
   const { document } = await getLayerDocument(before.id)
-  // The user may have begun to paint or to export during the request.
+  const isNewResult = rebuildOnStable && hasNewResult(before, document)
+  if (isNewResult) await island.runningSave
+  // The user may have begun to paint or to export during the requests.
   if (island.disposed || (rebuildOnStable && resultMustWait(island))) return document
-  if (rebuildOnStable && hasNewResult(before, document)) {
-    await island.runningSave
+  if (isNewResult) {
     if (!canKeepEdits(island, document)) {
       const { status, active_separation } = document
       island.store.setState({

@@ -12,7 +12,7 @@ import {
 } from '../../testing/layer-documents'
 import { fakeScreen, openIsland } from '../../testing/open-island'
 import { disposeIsland } from '../dispose-island'
-import { editingLocked } from '../gates'
+import { editingLocked, isBusy } from '../gates'
 import { alertText } from '../notice'
 import { AUTOSAVE_INTERVAL_MS } from '../start-island'
 import { withoutTracking } from '../tracking'
@@ -192,7 +192,7 @@ describe('taking a document from the service', () => {
     move(1)
     void saveIfDirty(island)
     const rebuilt = applyServerDocument(island, outdated)
-    expect(editingLocked(island)).toBe(true)
+    expect([editingLocked(island), isBusy(island)]).toEqual([true, true])
     release()
     await rebuilt
     expect(node('text').x).toBe(1)
