@@ -1,10 +1,8 @@
 import { ImageOff } from 'lucide-react'
-import { parseServerTime } from '../../api/records/parse-server-time'
 import { useImageFailure } from '../../images/use-image-failure'
 import { Icon } from '../../ui/icon'
+import { isPastRetention } from './is-past-retention'
 import './unavailable-image.css'
-
-const RETENTION_MS = 720 * 60 * 60 * 1000
 
 interface UnavailableImageProps {
   src: string
@@ -24,9 +22,7 @@ export function UnavailableImage(props: UnavailableImageProps) {
   if (src && !failed) {
     return <img loading="lazy" src={src} alt={alt} draggable={false} onError={onError} />
   }
-  const created = parseServerTime(createdAt)
-  const expired = created > 0 && Date.now() - created > RETENTION_MS
-  const reason = expired ? '图片超过 30 天，已失效' : '图片已失联'
+  const reason = isPastRetention(createdAt) ? '图片超过 30 天，已失效' : '图片已失联'
   return (
     <span className="unavailable-image ov-crop-marks" role="img" aria-label={`${alt}，${reason}`}>
       <Icon of={ImageOff} size={compact ? 'chevron' : 'small'} />

@@ -1,6 +1,7 @@
 import type { SaveAllImagesItem } from '../../../../contract/assets'
 import { getDesktopBridge } from '../../../api/client/desktop-bridge'
 import { desktopClient } from '../../../api/client/desktop-client'
+import { isPastRetention } from '../../delivery/is-past-retention'
 import { isRequestPending } from '../selectors/activity'
 import type { Workspace } from '../state/workspace'
 import type { WorkspaceState } from '../state/workspace-state'
@@ -29,9 +30,15 @@ function savableImages({ runtime, localImages }: WorkspaceState): SaveAllImagesI
   const settled = (runtime.project?.variants ?? []).filter(
     (variant) => variant.settlement_status === 'settled',
   )
+  const remoteItems = (isExpired: boolean) =>
+    settled
+      .filter(({ created_at }) => isPastRetention(created_at) === isExpired)
+      .map(({ id }) => ({ id, kind: 'remote' as const }))
   return [
-    ...settled.map(({ id }) => ({ id, kind: 'remote' as const })),
+    ...remoteItems(false),
     ...localImages.map(({ id }) => ({ id, kind: 'local' as const })),
+    // The host stops at the first image that fails, so an expired one must not precede the others.
+    ...remoteItems(true),
   ]
 }
 
