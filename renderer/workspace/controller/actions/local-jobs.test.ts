@@ -4,15 +4,19 @@ import { expect, test } from 'vitest'
 import { desktopClient } from '../../../api/client/desktop-client'
 import type { DesignDirection } from '../../../api/records/design-direction'
 import { SERVER_MODEL } from '../../composer/models/model-choice'
+import { localConversation } from '../selectors/project'
 import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
 
 const MODEL = { path: '/v1/images/generations' }
 const REPORT = { path: '/api/projects/:id/local-generation/complete' }
 
-/** Opens a project with saved directions and selects a model of the user's own. */
-async function openWithOwnModel(imageCount: number) {
+/** Opens a project and selects a model of the user's own. */
+async function openWithOwnModel(
+  imageCount: number,
+  state: 'directions' | 'delivered' = 'directions',
+) {
   const { control, service, runtime } = await startTestHost()
-  const { id } = control.seedProject({ state: 'directions', imageCount }).project
+  const { id } = control.seedProject({ state, imageCount }).project
   const saveModel = (name: string) =>
     desktopClient.models.save({
       name,
@@ -122,4 +126,23 @@ test('images that were deleted before their delivery are generated again', async
   await operations.generateImages()
   await until((current) => current.runtime.project?.status === 'delivered')
   expect(control.requests(MODEL)).toHaveLength(2)
+})
+
+test('a retried regeneration leaves neither its error nor an unanswered request', async () => {
+  const { control, operations, until, state } = await openWithOwnModel(1, 'delivered')
+  const direction = state().runtime.project!.directions![0] as DesignDirection
+  control.failNext({ ...MODEL, status: 429 })
+  await operations.regeneratePlanPrompt({
+    directionId: direction.id,
+    planIndex: 1,
+    promptKey: `${direction.id}:1`,
+    imagePrompt: '标题“明前”',
+    generationMode: 'single',
+  })
+  const { localJobs } = await until((current) => current.localJobs[0]?.status === 'failed')
+  expect(localConversation(state()).runtimeMessages).toHaveLength(1)
+  await operations.runLocalJobAction({ action: 'retry', id: localJobs[0]!.id })
+  await until((current) => current.localImages.length === 1)
+  const { regenerationMarker, runtimeMessages } = localConversation(state())
+  expect({ regenerationMarker, runtimeMessages }).toEqual({ runtimeMessages: [] })
 })

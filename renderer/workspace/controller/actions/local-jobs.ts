@@ -13,7 +13,11 @@ import { hasUnfinishedManifestJob, lastGeneration } from '../selectors/local-ima
 import { isRetired } from '../selectors/project'
 import { hasUnsavedPrompts } from '../selectors/prompts'
 import type { Workspace } from '../state/workspace'
-import { NO_PENDING_MESSAGES, updateConversation } from '../updates/conversation'
+import {
+  clearErrorMessages,
+  NO_PENDING_MESSAGES,
+  updateConversation,
+} from '../updates/conversation'
 import { enqueueManifestWrite } from '../updates/enqueue-manifest-write'
 import { localImagesQuery } from '../updates/project-queries'
 import { refetchRuntime, setOpenProject } from '../updates/query-cache'
@@ -44,6 +48,11 @@ export async function runLocalJobAction(
       const current = action === 'cancel' ? {} : await currentRequestFields(workspace, project, job)
       if (!current) return
       await desktopClient.images.jobAction(action, { jobId: id, profileId, ...current })
+      if (job.kind === 'prompt_regeneration' && action !== 'cancel') {
+        // The regenerated image is shown with a request message of its own.
+        updateConversation(workspace, projectId, { regenerationMarker: undefined })
+        clearErrorMessages(workspace, projectId)
+      }
       await Promise.all([
         queryClient.invalidateQueries({ queryKey: localJobsKey(projectId) }),
         queryClient.invalidateQueries({ queryKey: localImagesKey(projectId) }),

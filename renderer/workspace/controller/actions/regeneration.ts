@@ -16,7 +16,7 @@ import { maximumImageCount } from '../selectors/image-spec'
 import { isRetired, localConversation } from '../selectors/project'
 import type { Workspace } from '../state/workspace'
 import type { WorkspaceState } from '../state/workspace-state'
-import { addErrorMessage, updateConversation } from '../updates/conversation'
+import { addErrorMessage, clearErrorMessages, updateConversation } from '../updates/conversation'
 import { fetchFreshProjectAssets } from '../updates/project-queries'
 import { markPromptsSaved } from '../updates/prompt-drafts'
 import { acceptRuntime, setOpenProject } from '../updates/query-cache'
@@ -101,6 +101,7 @@ async function regeneratePlanLocally(
       regenerationRequest(workspace.store.getState(), regeneration, response.project, assets),
     )
     updateConversation(workspace, project.id, { regenerationMarker: undefined })
+    clearErrorMessages(workspace, project.id)
     lockPrompt(workspace, promptKey)
     const text =
       items.length > 1
