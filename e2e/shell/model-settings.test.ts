@@ -59,6 +59,20 @@ test('a stored key is masked and works without being retyped', async () => {
   expect(keysSent()).toEqual(['Bearer sk-secret-9f2c', 'Bearer sk-secret-9f2c'])
 })
 
+test("a slow connection test shows that it runs, and never another model's result", async () => {
+  const release = running.service.control.holdNext({ path: '/v1/models' })
+  await press('海报专用')
+  await press('检测连接')
+  const spinner = row('检测连接').locator('.ov-spinner')
+  await spinner.waitFor()
+  await press('Gemini')
+  release()
+  await spinner.waitFor({ state: 'detached' })
+  expect(await page.locator('.image-models-result').textContent()).toBe('')
+  await press('海报专用')
+  await page.getByText(/^连接成功/).waitFor()
+})
+
 test('a new model saves only with a valid limit and can be deleted', async () => {
   await press('添加')
   await row('本机图片模型').waitFor()

@@ -1,5 +1,6 @@
 import { Check, CircleAlert, CircleCheck, PlugZap, Trash2 } from 'lucide-react'
 import { Button } from '../../ui/button'
+import { Spinner } from '../../ui/feedback/spinner'
 import { Switch } from '../../ui/fields/switch'
 import { Icon } from '../../ui/icon'
 import { onSingleClick } from '../../ui/on-single-click'
@@ -31,7 +32,12 @@ export function ProfileDetail({ settings }: { settings: ModelSettings }) {
       >
         <ProfileFields key={editing.selectedId} settings={settings} />
         <footer>
-          <Button size="main" icon={PlugZap} onClick={() => test.mutate()}>
+          <Button
+            size="main"
+            icon={test.isPending ? undefined : PlugZap}
+            onClick={() => test.mutate()}
+          >
+            {test.isPending && <Spinner size="small" />}
             检测连接
           </Button>
           <Button variant="primary" size="main" type="submit" icon={Check} busy={save.isPending}>

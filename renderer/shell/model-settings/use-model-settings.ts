@@ -36,6 +36,7 @@ const NOTHING_SELECTED: EditorState = {
 }
 
 interface TestResult {
+  profileId: string
   ok: boolean
   text: string
 }
@@ -83,7 +84,8 @@ export function useModelSettings() {
 
   const showError = (error: unknown) =>
     setToast({ kind: 'error', message: errorMessageText(error) })
-  const showTestError = (error: unknown) => setResult({ ok: false, text: errorMessageText(error) })
+  const showTestError = (error: unknown, profileId = '') =>
+    setResult({ profileId, ok: false, text: errorMessageText(error) })
   const closeToast = () => setToast(null)
   const saveForm = (saved: ProfileForm) => {
     closeToast()
@@ -124,9 +126,12 @@ export function useModelSettings() {
 
   const test = useMutation({
     mutationFn: () => desktopClient.models.test(profileInputFromForm(form)),
-    onSuccess: ({ ok, latencyMs, status }) =>
-      setResult({ ok, text: ok ? `连接成功，${latencyMs}ms。` : `连接失败，HTTP ${status}。` }),
-    onError: showTestError,
+    onMutate: () => selectedId,
+    onSuccess({ ok, latencyMs, status }, _, profileId) {
+      const text = ok ? `连接成功，${latencyMs}ms。` : `连接失败，HTTP ${status}。`
+      setResult({ profileId, ok, text })
+    },
+    onError: (error, _, profileId) => showTestError(error, profileId),
   })
 
   const fetchIds = useMutation({
@@ -138,13 +143,14 @@ export function useModelSettings() {
       )
       const count = models.length
       setResult({
+        profileId: requestProfileId,
         ok: count > 0,
         text: count > 0 ? `获取到 ${count} 个模型。` : '没有获取到可用模型 ID。',
       })
     },
-    onError(error) {
+    onError(error, _, requestProfileId) {
       setEditing((current) => ({ ...current, modelIds: [] }))
-      showTestError(error)
+      showTestError(error, requestProfileId)
     },
   })
 
@@ -174,7 +180,7 @@ export function useModelSettings() {
     select: (id: string) => setEditing((current) => ({ ...current, selectedId: id })),
     toggleKeyVisibility: () =>
       setEditing((current) => ({ ...current, isKeyVisible: !current.isKeyVisible })),
-    result,
+    result: result?.profileId === selectedId ? result : undefined,
     toast,
     closeToast,
     add,
