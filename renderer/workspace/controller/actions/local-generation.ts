@@ -10,7 +10,12 @@ import { projectImageCount } from '../../image-spec/project-image-count'
 import { maximumImageCount } from '../selectors/image-spec'
 import type { Workspace } from '../state/workspace'
 import type { WorkspaceState } from '../state/workspace-state'
-import { addErrorMessage, NO_PENDING_MESSAGES, updateConversation } from '../updates/conversation'
+import {
+  addErrorMessage,
+  clearErrorMessages,
+  NO_PENDING_MESSAGES,
+  updateConversation,
+} from '../updates/conversation'
 import { fetchFreshProjectAssets } from '../updates/project-queries'
 import { showToast } from '../updates/toasts'
 import {
@@ -44,6 +49,7 @@ export async function submitLocalGeneration(
     // Wait for the job card, which replaces the waiting row.
     await queryClient.invalidateQueries({ queryKey: localJobsKey(project.id) })
     updateConversation(workspace, project.id, NO_PENDING_MESSAGES)
+    clearErrorMessages(workspace, project.id)
   } catch (error) {
     const text = `本机图片模型调用失败：${errorMessageText(error)}`
     updateConversation(workspace, project.id, NO_PENDING_MESSAGES)

@@ -128,6 +128,16 @@ test('images that were deleted before their delivery are generated again', async
   expect(control.requests(MODEL)).toHaveLength(2)
 })
 
+test('the error of a generation that did not start is removed when the next one starts', async () => {
+  const { control, operations, state } = await openWithOwnModel(1)
+  control.failNext({ path: '/api/projects/:id/directions/:directionId/select', status: 503 })
+  const errors = () => localConversation(state()).runtimeMessages.length
+  await operations.generateImages()
+  expect(errors()).toBe(1)
+  await operations.generateImages()
+  expect(errors()).toBe(0)
+})
+
 test('a retried regeneration leaves neither its error nor an unanswered request', async () => {
   const { control, operations, until, state } = await openWithOwnModel(1, 'delivered')
   const direction = state().runtime.project!.directions![0] as DesignDirection
