@@ -7,3 +7,11 @@ const IMAGE_SIGNATURE =
 export function hasImageSignature(bytes: Buffer): boolean {
   return IMAGE_SIGNATURE.test(bytes.toString('latin1', 0, SIGNATURE_BYTES))
 }
+
+/** The MIME type of a JPEG, PNG or WebP file, or undefined for other files. */
+export function mimeTypeFromSignature(bytes: Buffer): string | undefined {
+  const start = bytes.toString('latin1', 0, SIGNATURE_BYTES)
+  if (start.startsWith('\xff\xd8\xff')) return 'image/jpeg'
+  if (start.startsWith('\x89PNG')) return 'image/png'
+  return /^RIFF.{4}WEBP/s.test(start) ? 'image/webp' : undefined
+}

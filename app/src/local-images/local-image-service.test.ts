@@ -10,7 +10,7 @@ import {
 } from 'node:fs'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
+import { extname, join } from 'node:path'
 import { PNG } from 'pngjs'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ImageModelProfileInput } from '../../../contract/image-models'
@@ -289,6 +289,18 @@ test.each<[string, string, string, (response: ServerResponse, origin: string) =>
   const { jobs } = await images.action('list', {})
   expect(jobs).toMatchObject([{ status, items: [{ error }] }])
   expect(readdirSync(join(picturesFolder, 'OrvantaAI', 'local-project'))).toEqual([])
+})
+
+test.each([
+  ['.jpg', '\xff\xd8\xff\xe0'],
+  ['.webp', 'RIFF\x04\0\0\0WEBP'],
+])('an image without a stated type is saved as %s by its content', async (extension, content) => {
+  const model = await serve((_, response) =>
+    sendJson(response, { data: [{ b64_json: btoa(content) }] }),
+  )
+  const { images } = openImages({ baseUrl: model.origin })
+  const { items } = await images.generate({ prompts: ['a'] })
+  expect(extname(items[0]!.fileName)).toBe(extension)
 })
 
 test('a data URL in b64_json is decoded without its prefix', async () => {

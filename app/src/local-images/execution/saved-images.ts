@@ -4,7 +4,7 @@ import { access, constants, mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import * as v from 'valibot'
 import type { LocalGeneration } from '../../../../contract/local-images'
-import { hasImageSignature } from '../../files/image-signature'
+import { hasImageSignature, mimeTypeFromSignature } from '../../files/image-signature'
 import { readRecordFile } from '../../files/json-file-store'
 import { appendRecords, readRecordLog } from '../../files/record-log'
 import { writeFileAtomic } from '../../files/write-atomic'
@@ -104,7 +104,9 @@ export function createSavedImageStore(folders: {
       if (!hasImageSignature(bytes)) throw new Error('本地模型返回的内容不是图片。')
 
       const folder = await prepareFolder(fields.projectId)
-      const fileName = imageFileName(startedAt, id, artifact.mimeType)
+      // Many models don't state the type, and some applications open no JPEG file named ".png".
+      const mimeType = mimeTypeFromSignature(bytes) ?? artifact.mimeType
+      const fileName = imageFileName(startedAt, id, mimeType)
       const filePath = join(folder, fileName)
       // Wait for `removePartialImages`, which would delete this write's temporary file.
       await cleanup
