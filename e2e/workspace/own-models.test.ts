@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ProjectSeed } from '../../local-service/control/seed-project'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
 
 let running: ApplicationWithService
@@ -15,8 +16,8 @@ const prompts = () =>
     .requests({ path: '/v1/images/generations' })
     .map(({ body }) => (body as { prompt: string }).prompt)
 
-async function openProject(name: string): Promise<void> {
-  running.service.control.seedProject({ state: 'directions', project: { name } })
+async function openProject(name: string, seed?: Partial<ProjectSeed>): Promise<void> {
+  running.service.control.seedProject({ state: 'directions', ...seed, project: { name } })
   const { page } = running.application
   await page.reload()
   await page.getByRole('link', { name: new RegExp(`^${name}`) }).click()
@@ -50,6 +51,26 @@ test("a new model generates a project's images and revises one", async () => {
   await page.keyboard.press('Enter')
   await text('第 1 轮图片修改')
   await button('预览图 4 · V2').waitFor()
+})
+
+test('the button that cancels a queued revision appears in view', async () => {
+  const { application, service } = running
+  service.control.change({ capabilities: { max_concurrent_image_requests: 1 } })
+  await openProject('占用队列', { imageCount: 1 })
+  const release = service.control.holdNext({ path: '/v1/images/generations' })
+  await button('生成图片').click()
+  await text('正在生成图片')
+  await openProject('排队修改', { state: 'delivered', imageCount: 1 })
+  await button('修改图片').click()
+  await application.page.getByPlaceholder('描述这张图片需要修改的内容').fill('再亮一些')
+  await application.page.keyboard.press('Enter')
+  await button('取消等待图片').waitFor()
+  const fromEnd = await application.page
+    .locator('.agent-chat-flow')
+    .evaluate((element) => element.scrollHeight - element.scrollTop - element.clientHeight)
+  expect(fromEnd).toBeLessThan(1)
+  release()
+  await text('第 1 轮图片修改')
 })
 
 test('a request interrupted by a kill is resent only when the user asks', async () => {

@@ -54,6 +54,7 @@ function conversationContent(state: WorkspaceState): readonly unknown[] {
     project?.variants,
     state.projectAssets,
     state.localImages,
+    state.localJobs,
     pendingMessage,
     waitingMessage,
     runtimeMessages,
