@@ -210,6 +210,20 @@ describe('a revision by an own model', () => {
     expect(next.state()).toMatchObject({ composerText: '标题大一点', annotations: [ARROW] })
   })
 
+  test('that the user cancels returns to the composer without an error', async () => {
+    const { control, variant, operations, until, state } = await openWithOwnModel()
+    control.change({ capabilities: { max_concurrent_image_requests: 1 } })
+    onTestFinished(control.holdNext({ path: '/v1/images/generations' }))
+    const running = { projectId: 'other', profileId: state().modelChoice, prompts: ['海报'] }
+    await desktopClient.images.submitJob(running, 'generation')
+    const sent = operations.sendComposer(submissionFor(variant.id))
+    const { localJobs } = await until(({ localJobs: [job] }) => job?.status === 'queued')
+    await operations.runLocalJobAction({ action: 'cancel', id: localJobs[0]!.id })
+    await sent
+    expect(state()).toMatchObject({ composerText: '标题大一点', annotations: [ARROW] })
+    expect(localConversation(state())).toMatchObject({ revisionError: '', runtimeMessages: [] })
+  })
+
   test.each(['waits', 'is closed', 'is sent again', 'gives way to another image', 'is edited'])(
     'that fails and %s in the composer while it is retried',
     async (draft) => {

@@ -202,8 +202,8 @@ async function reviseWithLocalModel(workspace: Workspace, revision: Revision): P
 }
 
 /**
- * Replaces the annotation editor's error with the model's own. The request's error only refers to
- * the job's card, which the editor covers.
+ * Replaces the annotation editor's error with the model's own, or removes it if the user canceled
+ * the job. The request's error only refers to the job's card, which the editor covers.
  */
 async function explainRevisionError(
   workspace: Workspace,
@@ -214,6 +214,11 @@ async function explainRevisionError(
   const job = jobs.findLast(
     ({ kind, createdAt }) => kind === 'revision' && Date.parse(createdAt) >= startedAt,
   )
+  if (job?.status === 'canceled') {
+    updateConversation(workspace, projectId, { revisionError: '' })
+    clearErrorMessages(workspace, projectId)
+    return
+  }
   const error = job?.status === 'failed' && job.items[0]?.error
   if (!error) return
   const { summary } = classifyModelError(error, true)
