@@ -26,6 +26,7 @@ test.each([
 })
 
 const REJECTED_CONTENT = '图片生成失败：内容或生成结果未通过安全审核，请调整描述或素材后重试'
+const NO_CREDIT = '图片生成失败：模型服务的额度不足，请检查账户余额，或稍后重试'
 const REJECTED_KEY = '图片生成失败：API Key 无效，请在模型配置中检查后重试'
 
 test.each([
@@ -39,6 +40,12 @@ test.each([
   ["The API key doesn't exist. Request id: 0217", REJECTED_KEY],
   ['无效的令牌 (request id: 2026)', REJECTED_KEY],
   ['本地模型请求失败（401）。', REJECTED_KEY],
+  [
+    'The model `flux-pro` does not exist or you do not have access to it.',
+    '图片生成失败：模型服务中没有这个模型，请在模型配置中检查图片模型 ID 后重试',
+  ],
+  ['Billing hard limit has been reached', NO_CREDIT],
+  ['You exceeded your current quota, please check your plan.', NO_CREDIT],
   [
     "Invalid value for 'size'",
     '图片生成失败：图片尺寸或比例不受当前模型支持，请调整图片规格后重试',

@@ -32,9 +32,13 @@ const REJECTED_CONTENT =
   /copyright|safety|content[ _](?:policy|management|filter)|moderation|sensitive ?(?:content|information|words)|inappropriate content|prohibited_content|敏感内容/i
 const REJECTED_API_KEY =
   /本地模型请求失败（401）|unauthori[sz]ed|authentication|(?:incorrect|invalid|provide an) (?:api[ -]?key|subscription key|token)|api[ -]?key (?:is|not|format|doesn't)\b|无效的令牌|身份验证/i
+const UNKNOWN_MODEL = /\bmodel\b.{0,120}(?:does not exist|not found)|(?:invalid|unknown) model\b/i
+const NO_CREDIT = /quota|billing|insufficient (?:balance|credit|funds)/i
 
 const OWN_MODEL_ERRORS: ErrorAdvice = [
   [REJECTED_API_KEY, 'API Key 无效，请在模型配置中检查后重试'],
+  [UNKNOWN_MODEL, '模型服务中没有这个模型，请在模型配置中检查图片模型 ID 后重试'],
+  [NO_CREDIT, '模型服务的额度不足，请检查账户余额，或稍后重试'],
   [/copyright/i, COPYRIGHT_ADVICE],
   [REJECTED_CONTENT, SAFETY_ADVICE],
   ...IMAGE_ERRORS,
