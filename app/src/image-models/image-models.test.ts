@@ -52,6 +52,7 @@ test('a key is stored encrypted, survives saves without one and is sent only to 
   const { encryptedApiKey } = models.findProfile(saved.id)!
   const renamed = models.saveProfile({ id: saved.id, name: 'x'.repeat(100), apiKey: ' ' })
   expect(renamed).toMatchObject({ name: 'x'.repeat(80), hasApiKey: true, enabled: true })
+  expect(models.saveProfile({ id: saved.id, name: ' ' }).name).toBe(renamed.name)
   expect(restart().findProfile(saved.id)).toMatchObject({ encryptedApiKey })
 
   expect(await models.listImageModelIds({ id: saved.id })).toEqual({

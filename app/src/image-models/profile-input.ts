@@ -27,7 +27,7 @@ export function sanitizeProfileInput(
   rejectUrlCredentials(baseUrl)
   return {
     id: input.id?.trim() || stored?.id,
-    name: clip(input.name || stored?.name || '本机图片模型', MAX_NAME_LENGTH),
+    name: clip(input.name?.trim() || stored?.name || '本机图片模型', MAX_NAME_LENGTH),
     provider: clip(input.provider || stored?.provider || 'OpenAI Compatible', MAX_NAME_LENGTH),
     baseUrl: normalizeBaseUrl(baseUrl, ''),
     modelId: clip(input.modelId || stored?.modelId || '', MAX_MODEL_ID_LENGTH),
