@@ -303,6 +303,19 @@ test.each([
   expect(extname(items[0]!.fileName)).toBe(extension)
 })
 
+test('a linked image is downloaded again after a lost connection', async () => {
+  let downloads = 0
+  const model = await serve(({ url, headers }, response) => {
+    if (url !== '/image') sendJson(response, { data: [{ url: `http://${headers.host}/image` }] })
+    else if (++downloads === 1) response.writeHead(200).write('\x89PNG', () => response.destroy())
+    else response.end(Buffer.from(image(5), 'base64'))
+  })
+  const { images } = openImages({ baseUrl: model.origin })
+  expect((await images.generate({ prompts: ['a'] })).items).toMatchObject([
+    { returnedImageSize: '5x1' },
+  ])
+})
+
 test('a data URL in b64_json is decoded without its prefix', async () => {
   const model = await serve((_, response) =>
     sendJson(response, { data: [{ b64_json: dataUrl(5) }] }),
