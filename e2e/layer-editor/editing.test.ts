@@ -152,6 +152,18 @@ test('number fields write only what was typed, to the layer it was typed for', a
     .toBe(15)
 })
 
+test('a font size typed for selected characters is applied to them by a click on the canvas', async () => {
+  const editor = await open()
+  await editTitle(editor)
+  await editor.page.keyboard.press('Shift+ArrowLeft')
+  await editor.field('字号').fill('40')
+  await editor.click([600, 550])
+  expect(await savedNode(editor, 'title')).toMatchObject({
+    font: { size: 80 },
+    style_runs: [{ start: 3, end: 4, font: { size: 40 } }],
+  })
+})
+
 test('a drag in the color picker is one undo step, and a bad hex value changes nothing', async () => {
   const editor = await open()
   const { page } = editor

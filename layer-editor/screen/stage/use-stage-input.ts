@@ -45,6 +45,7 @@ function onWheel(island: Island, event: WheelEvent): void {
 }
 
 function onPress(island: Island, stage: HTMLElement, event: PointerEvent): void {
+  commitTypedStyle(island)
   const isOn = (selector: string) =>
     event.target instanceof Element && event.target.closest(selector) !== null
   if (!isOn(CONTROLS) && beginWorkspacePan(island, event)) {
@@ -55,4 +56,13 @@ function onPress(island: Island, stage: HTMLElement, event: PointerEvent): void 
   } else if (!isOn('.zoom-controls')) {
     commitZoomPreview(island)
   }
+}
+
+/**
+ * Commits a typed font size while the characters that it is for are still selected. The browser
+ * would blur the field only after the press has changed the selection.
+ */
+function commitTypedStyle({ editor }: Island): void {
+  const field = document.activeElement
+  if (editor.state.editingTextId && field instanceof HTMLInputElement) field.blur()
 }
