@@ -4,7 +4,7 @@ import { layerDocument, layerNode, recognizedText } from '../../testing/layer-do
 import { openIsland } from '../../testing/open-island'
 import { filterLayerRows, rowLabel } from './filter-layer-rows'
 import { isRowSelected, selectLayerRow } from './select-layer-row'
-import { toggleRowVisibility } from './toggle-layer'
+import { toggleLayerLock, toggleRowVisibility } from './toggle-layer'
 
 async function open(separated = true) {
   const nodes = [
@@ -99,6 +99,15 @@ test("a click switches to the row's view and selects it", async () => {
       notice,
     ])
   }
+})
+
+test('locking a text ends its edit on the canvas, but no other', async () => {
+  const { island, editor } = await open()
+  editor.startTextEditing('a')
+  toggleLayerLock(island, 'hello')
+  expect(editor.state.editingTextId).toBe('a')
+  toggleLayerLock(island, 'a')
+  expect([editor.state.editingTextId, editor.graph.getNode('a')?.locked]).toEqual([null, true])
 })
 
 test('hiding the current panel switches to the other one, and is remembered', async () => {

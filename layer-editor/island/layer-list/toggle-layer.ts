@@ -1,6 +1,7 @@
 import type { NodeId } from '../../../engine/document/records/node-id'
 import { editingLocked } from '../gates'
 import type { Island } from '../island'
+import { finishTextEdit } from '../selection'
 import { applyViewVisibility } from '../structure/apply-view-visibility'
 import { fixedNodeIds } from '../structure/protected-nodes'
 import { rememberVisibility, visibilityOf } from '../structure/visibility'
@@ -21,6 +22,8 @@ export function toggleLayerVisibility(island: Island, id: NodeId): void {
 
 export function toggleLayerLock(island: Island, id: NodeId): void {
   if (!canToggle(island, id)) return
+  // Otherwise typing would go on changing the locked text.
+  if (id === island.editor.state.editingTextId) finishTextEdit(island)
   island.editor.toggleNodeLock(id)
   // Tracking ignores changes to a source edit group that was never saved.
   markDocumentDirty(island, id)
