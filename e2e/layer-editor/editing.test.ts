@@ -288,6 +288,12 @@ test('undo and redo are enabled only while there is a step to take', async () =>
   expect(await enabled()).toEqual([true, false])
   await editor.tool('撤销').click()
   expect(await enabled()).toEqual([false, true])
+  // The click blurs the field and then removes it from the panel.
+  await editor.selectRow('badge')
+  await editor.field('X').fill('90')
+  await editor.click([700, 750])
+  await editor.tool('撤销').click()
+  expect(await enabled()).toEqual([false, true])
   // A double click adds one text.
   await editor.tool('快速加字').dblclick()
   await editor.tool('撤销').click()

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { clamp } from '../clamp'
 import { InlineField, type InlineFieldProps } from './inline-field'
 
@@ -31,14 +31,21 @@ export function NumberField({
   ...field
 }: NumberFieldProps) {
   const [draft, setDraft] = useState<string | null>(null)
+  // The field may be blurred and unmounted before the next render, which must not commit twice.
+  const uncommitted = useRef<string | null>(null)
 
+  function changeDraft(text: string | null) {
+    uncommitted.current = text
+    setDraft(text)
+  }
   function commit(number: number) {
-    setDraft(null)
+    changeDraft(null)
     onCommit(clamp(number, min ?? -Infinity, max ?? Infinity))
   }
   function commitDraft() {
-    if (required && draft?.trim() === '') setDraft(null)
-    else if (draft !== null) commit(parseNumber(draft))
+    const text = uncommitted.current
+    if (required && text?.trim() === '') changeDraft(null)
+    else if (text !== null) commit(parseNumber(text))
   }
   // A focused input that is removed gets no blur event.
   const onUnmount = useEffectEvent(commitDraft)
@@ -54,7 +61,7 @@ export function NumberField({
     } else if (event.key === 'Enter') {
       event.currentTarget.blur()
     } else if (event.key === 'Escape') {
-      setDraft(null)
+      changeDraft(null)
     }
   }
 
@@ -70,7 +77,7 @@ export function NumberField({
       placeholder={value === null ? '混合' : undefined}
       value={draft ?? (value === null ? '' : roundForDisplay(value))}
       onFocus={({ target }) => target.select()}
-      onChange={({ target }) => setDraft(target.value)}
+      onChange={({ target }) => changeDraft(target.value)}
       onKeyDown={onKeyDown}
       onBlur={commitDraft}
     />
