@@ -58,7 +58,12 @@ async function handleRequest(
   saveRecords(context.records)
 
   if (fault?.kind === 'drop') return void response.destroy()
-  if (fault?.kind === 'hold') await fault.released
+  if (fault?.kind === 'hold') {
+    // Later changes to the records must not show in the held response.
+    const data = structuredClone(result.data)
+    await fault.released
+    return sendResponse(response, { ...result, data })
+  }
   sendResponse(response, result)
 }
 

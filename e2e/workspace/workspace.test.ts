@@ -149,6 +149,28 @@ test('a late response for the previous project does not affect the open one', as
   releaseUpload()
 })
 
+test('a late response to a rename keeps the images delivered since', async () => {
+  const { control } = running.service
+  const projectId = await openProject({ state: 'generating', project: { name: '冬季主图' } })
+  const release = control.holdNext({ method: 'PATCH', path: `/api/projects/${projectId}` })
+  const row = page.getByRole('listitem').filter({ hasText: '冬季主图' })
+  await row.getByRole('button', { name: '编辑项目名称' }).click()
+  await page.keyboard.type('冬至主图')
+  await page.keyboard.press('Enter')
+  await expect
+    .poll(() => control.requests({ method: 'PATCH', path: `/api/projects/${projectId}` }))
+    .toHaveLength(1)
+
+  control.finish(projectId)
+  const delivery = page.getByRole('heading', { name: '作品交付 · 4 张' })
+  await delivery.waitFor()
+  release()
+  await page.getByRole('link', { name: /^冬至主图/ }).waitFor()
+  // The conversation renders a moment after the sidebar.
+  await page.evaluate(() => new Promise((done) => setTimeout(done, 200)))
+  expect(await delivery.count()).toBe(1)
+})
+
 test('Escape keeps a typed size, and the project gets the size that is shown', async () => {
   const projectId = await openProject({ state: 'questions' })
   const { control } = running.service

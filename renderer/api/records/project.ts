@@ -14,6 +14,7 @@ import { DesignerSchema } from './designer'
 import { GenerationManifestSchema } from './generation-manifest'
 import { ImageCountSchema, StoredImageSpecSchema } from './image-spec'
 import { ImageVariantSchema } from './image-variant'
+import { parseServerTime } from './parse-server-time'
 
 const ProjectStatusSchema = openEnum<
   | 'draft'
@@ -61,3 +62,10 @@ export const ProjectSchema = openObject({
   updated_at: v.fallback(v.string(), ''),
 })
 export type Project = v.InferOutput<typeof ProjectSchema>
+
+/** Picks the later `updated_at`, because responses can arrive out of order. */
+export function newerProject(cached: Project, received: Project): Project {
+  return parseServerTime(received.updated_at) < parseServerTime(cached.updated_at)
+    ? cached
+    : received
+}

@@ -5,6 +5,7 @@ import {
   patchProjectInPages,
 } from '../../../api/queries/project-list'
 import { projectKey, runtimeKey } from '../../../api/queries/query-keys'
+import { newerProject } from '../../../api/records/project'
 import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
 import { patchProjectName } from '../../../api/workspace-api'
 
@@ -18,7 +19,7 @@ export function useRenameProject(projectId: string, onError: (error: unknown) =>
       queryClient.setQueryData(projectKey(projectId), project)
       queryClient.setQueryData<WorkflowRuntime>(
         runtimeKey(projectId),
-        (runtime) => runtime && { ...runtime, project },
+        (runtime) => runtime && { ...runtime, project: newerProject(runtime.project, project) },
       )
       queryClient.setQueryData<ProjectPages>(PROJECT_LIST_KEY, (pages) =>
         patchProjectInPages(pages, projectId, { name, updated_at }),

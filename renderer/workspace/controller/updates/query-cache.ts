@@ -4,8 +4,7 @@ import {
   patchProjectInPages,
 } from '../../../api/queries/project-list'
 import { projectAssetsKey, runtimeKey } from '../../../api/queries/query-keys'
-import { parseServerTime } from '../../../api/records/parse-server-time'
-import type { Project } from '../../../api/records/project'
+import { newerProject, type Project } from '../../../api/records/project'
 import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
 import type { Workspace } from '../state/workspace'
 
@@ -54,13 +53,6 @@ export function syncProjectList({ queryClient }: Workspace, project: Project): v
 function restartPendingPoll({ queryClient }: Workspace, projectId: string): void {
   const queryKey = runtimeKey(projectId)
   void queryClient.refetchQueries({ queryKey, exact: true, fetchStatus: 'fetching' })
-}
-
-/** Picks the later `updated_at`, because responses can arrive out of order. */
-function newerProject(cached: Project, received: Project): Project {
-  return parseServerTime(received.updated_at) < parseServerTime(cached.updated_at)
-    ? cached
-    : received
 }
 
 function isSameListItem(listed: Project, project: Project): boolean {
