@@ -7,6 +7,7 @@ import { imageCountState } from '../state/image-spec-state'
 import type { Workspace } from '../state/workspace'
 import { setOpenProject } from '../updates/query-cache'
 import { showError } from '../updates/toasts'
+import { trackChoice } from '../updates/track-choice'
 import { trackRequest } from '../updates/track-request'
 
 /** Called while the slider moves; sends nothing. */
@@ -37,20 +38,22 @@ async function saveImageCount(
   count: ImageCount,
 ): Promise<void> {
   const { store } = workspace
+  const latestCount = trackChoice(workspace, projectId, count, (state) => state.imageCount)
   let latest = count
   await trackRequest(workspace, 'patchImageCount', projectId, async () => {
     try {
       const { project } = await patchImageCount(projectId, count)
-      latest = store.getState().imageCount
+      latest = latestCount()
       setOpenProject(workspace, project)
     } catch (error) {
+      latestCount()
       const { project } = store.getState().runtime
       if (project?.id === projectId) store.setState(imageCountState(project.target_image_count))
       showError(workspace, error)
     }
   })
-  // The user may have picked another value while the request was pending.
-  if (latest !== count && store.getState().projectId === projectId) {
-    commitImageCount(workspace, latest)
-  }
+  // The user may have picked another value while the request was pending, and left the project.
+  if (latest === count) return
+  if (store.getState().projectId === projectId) commitImageCount(workspace, latest)
+  else await saveImageCount(workspace, projectId, latest)
 }

@@ -22,6 +22,7 @@ import { enqueueManifestWrite } from '../updates/enqueue-manifest-write'
 import { rebasePromptEdits } from '../updates/prompt-drafts'
 import { setOpenProject } from '../updates/query-cache'
 import { showError } from '../updates/toasts'
+import { trackChoice } from '../updates/track-choice'
 import { trackRequest } from '../updates/track-request'
 
 /** Adopts the spec that the service stored, unless the user has picked another since `sent`. */
@@ -103,9 +104,16 @@ async function saveComposerImageSpec(workspace: Workspace): Promise<void> {
   const { project } = runtime
   if (!project || isRetired(state) || !SPEC_EDITABLE_STATUSES.includes(project.status)) return
   if (sameImageSpec(imageSpec, project) || isRequestPending(state, 'patchImageSpec')) return
+  const latestSpec = trackChoice(workspace, project.id, imageSpec, (current) => current.imageSpec)
   await saveImageSpec(workspace, project.id, imageSpec)
-  // The user may have picked another value while the request was pending.
-  if (store.getState().imageSpec !== imageSpec) await saveComposerImageSpec(workspace)
+  // The user may have picked another value while the request was pending, and left the project.
+  const latest = latestSpec()
+  if (latest === imageSpec) return
+  const current = store.getState()
+  if (current.imageSpec === latest) await saveComposerImageSpec(workspace)
+  else if (!isRequestPending({ ...current, projectId: project.id }, 'patchImageSpec')) {
+    await saveImageSpec(workspace, project.id, latest)
+  }
 }
 
 /** Returns the updated project, or `undefined` after showing the error. */
