@@ -1,8 +1,9 @@
 import type { ImageResolutionTier } from '../../../../contract/image-sizes'
 import type { LocalImageJob } from '../../../../contract/local-images'
-import { localJobsKey } from '../../../api/queries/query-keys'
+import { localJobsKey, runtimeKey } from '../../../api/queries/query-keys'
 import type { ImageAspectRatio, ImageSpec } from '../../../api/records/image-spec'
 import type { Project } from '../../../api/records/project'
+import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
 import { patchImageSpec } from '../../../api/workspace-api'
 import { supports4k } from '../../composer/models/model-choice'
 import { tierDimensions } from '../../image-spec/aspect-ratios'
@@ -19,7 +20,7 @@ import { isRetired } from '../selectors/project'
 import { imageSpecState } from '../state/image-spec-state'
 import type { Workspace } from '../state/workspace'
 import { enqueueManifestWrite } from '../updates/enqueue-manifest-write'
-import { rebasePromptEdits } from '../updates/prompt-drafts'
+import { rebasePromptEdits } from '../updates/prompt-edit-base'
 import { setOpenProject } from '../updates/query-cache'
 import { showError } from '../updates/toasts'
 import { trackChoice } from '../updates/track-choice'
@@ -131,7 +132,7 @@ export async function saveImageSpec(
           throw new Error('本机任务尚未完成，重试沿用原图片规格。')
         }
         const { project } = await patchImageSpec(projectId, spec)
-        const before = store.getState().runtime.project
+        const before = queryClient.getQueryData<WorkflowRuntime>(runtimeKey(projectId))?.project
         setOpenProject(workspace, project)
         if (before) rebasePromptEdits(workspace, before, project)
         return project

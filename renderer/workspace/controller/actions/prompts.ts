@@ -7,6 +7,7 @@ import { storedPrompts } from '../selectors/prompts'
 import type { Workspace } from '../state/workspace'
 import { enqueueManifestWrite } from '../updates/enqueue-manifest-write'
 import { markPromptsSaved } from '../updates/prompt-drafts'
+import { promptEditBase } from '../updates/prompt-edit-base'
 import { refetchRuntime, setOpenProject } from '../updates/query-cache'
 import { showError, showToast } from '../updates/toasts'
 import { trackRequest } from '../updates/track-request'
@@ -48,7 +49,7 @@ export async function savePlanPrompts(
     try {
       const response = await enqueueManifestWrite(workspace, () => {
         // The hash is read inside the queue: an earlier size change may have rebased the edits.
-        const { manifestSha } = workspace.store.getState().promptEditBase ?? base
+        const { manifestSha } = promptEditBase(workspace, project.id) ?? base
         return patchPlanPrompts(project.id, direction.id, prompts, manifestSha)
       })
       setOpenProject(workspace, response.project)

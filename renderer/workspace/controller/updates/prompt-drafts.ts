@@ -44,11 +44,3 @@ export function markPromptsSaved(
     promptEditBase: Object.keys(edited).length > 0 ? { manifestSha } : undefined,
   })
 }
-
-/** Rebases prompt edits onto a manifest that this page changed, so that they do not conflict. */
-export function rebasePromptEdits({ store }: Workspace, before: Project, after: Project): void {
-  const { promptEditBase, projectId } = store.getState()
-  if (projectId !== after.id || !promptEditBase) return
-  if (promptEditBase.manifestSha !== before.generation_manifest?.sha256) return
-  store.setState({ promptEditBase: { manifestSha: after.generation_manifest?.sha256 } })
-}
