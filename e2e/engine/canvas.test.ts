@@ -1,5 +1,6 @@
 import { PNG } from 'pngjs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { RED_AVIF } from '../support/red-avif'
 import { type EnginePages, type Screenshot, screenshot, serveEnginePage } from './engine-page'
 
 const RED = [255, 0, 0]
@@ -193,8 +194,6 @@ test('exports JPEG and WebP', async () => {
 })
 
 test('an AVIF file, which only the browser decodes, is placed and drawn', async () => {
-  const redAvif =
-    'AAAAHGZ0eXBhdmlmAAAAAGF2aWZtaWYxbWlhZgAAAOptZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAAAAAAAA5waXRtAAAAAAABAAAAImlsb2MAAAAAREAAAQABAAAAAAEOAAEAAAAAAAAAHAAAACNpaW5mAAAAAAABAAAAFWluZmUCAAAAAAEAAGF2MDEAAAAAamlwcnAAAABLaXBjbwAAABNjb2xybmNseAACAAIABoAAAAAMYXYxQ4EADAAAAAAUaXNwZQAAAAAAAAAQAAAACAAAABBwaXhpAAAAAAMICAgAAAAXaXBtYQAAAAAAAAABAAEEgYIDhAAAACRtZGF0EgAKBRgMv7AhMhEYAAooooQAAMNe0zHQ7J++gQ=='
   const page = await pages.open()
   const placed = await page.evaluate(async (base64) => {
     const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0))
@@ -205,7 +204,7 @@ test('an AVIF file, which only the browser decodes, is placed and drawn', async 
     ]
     await engine.editor.placeFiles(files, 300, 300)
     return engine.editor.getSelectedNodes().map(({ name, width, height }) => [name, width, height])
-  }, redAvif)
+  }, RED_AVIF)
   expect(placed).toEqual([['red', 16, 8]])
   await page.evaluate(() => engine.editor.clearSelection())
   const color = (await screenshot(page)).colorAt(300, 300)

@@ -3,6 +3,7 @@ import { PNG } from 'pngjs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { differingShare } from '../../layer-editor/testing/read-psd'
 import { type ApplicationWithService, launchWithService } from '../support/launch-with-service'
+import { RED_AVIF } from '../support/red-avif'
 import { openEditor } from './editor-driver'
 import { decodeJpeg, exportFile } from './export-driver'
 
@@ -96,4 +97,12 @@ test('a PNG keeps pixels and transparency, and a JPG is white behind them', asyn
   expect([png.width, png.height, differingShare(png.data, source.data, 0)]).toEqual([300, 200, 0])
   const { bytes } = await exportFile(running.application, 'jpg')
   expect((await decodeJpeg(editor.page, bytes)).subarray(0, 4)).toEqual(Buffer.alloc(4, 255))
+})
+
+test('an AVIF image in a file named .jpg is drawn and exported', async () => {
+  const editor = await openEditor(running, { image: `data:image/jpeg;base64,${RED_AVIF}` })
+  await editor.click([5, 5])
+  const { data } = PNG.sync.read((await exportFile(running.application, 'png')).bytes)
+  const red = [255, 0, 0, 255].map((channel) => expect.closeTo(channel, -1))
+  expect([...data.subarray(0, 4)]).toEqual(red)
 })

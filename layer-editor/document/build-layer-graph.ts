@@ -2,7 +2,6 @@ import type { LayerDocument, LayerDocumentBody, LayerNode } from '../../contract
 import { SceneGraph } from '../../engine/document/graph/scene-graph'
 import { reserveNodeIds } from '../../engine/document/records/node-id'
 import type { SceneNodeType } from '../../engine/document/records/scene-node'
-import { readLayerAsset } from '../../renderer/layer-host/layer-assets'
 import {
   CANVAS_FRAME_ID,
   type LayerDocumentAdapter,
@@ -11,6 +10,7 @@ import {
   toMetadata,
 } from './adapter'
 import { layerAssetUrl } from './layer-asset-url'
+import { readCanvasImage } from './read-canvas-image'
 import { readLayerNode } from './read-layer-node'
 
 /** Drawing and saving recurse through the tree, and far deeper nesting overflows the stack. */
@@ -28,7 +28,7 @@ export async function buildLayerGraph(document: LayerDocument): Promise<LayerDoc
   }
   await Promise.all(
     assetIdsOf(document).map(async (assetId) => {
-      storeAssetImage(adapter, assetId, await readLayerAsset(layerAssetUrl(document, assetId)))
+      storeAssetImage(adapter, assetId, await readCanvasImage(layerAssetUrl(document, assetId)))
     }),
   )
   createLayers(adapter, body)

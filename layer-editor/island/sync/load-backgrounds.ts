@@ -1,6 +1,6 @@
-import { readLayerAsset } from '../../../renderer/layer-host/layer-assets'
 import { findLayerNode, storeAssetImage } from '../../document/adapter'
 import { layerAssetUrl } from '../../document/layer-asset-url'
+import { readCanvasImage } from '../../document/read-canvas-image'
 import type { Island } from '../island'
 import { showError } from '../notice'
 import { invalidatePreviews } from '../preview/invalidate-previews'
@@ -12,7 +12,11 @@ export async function loadBackgrounds(island: Island): Promise<void> {
   const background = findLayerNode(savedBody, adapter.protectedNodeId)
   for (const assetId of [currentDocument.source_asset_id, background?.asset_id]) {
     if (island.disposed || !assetId || adapter.imageHashByAssetId.has(assetId)) continue
-    storeAssetImage(adapter, assetId, await readLayerAsset(layerAssetUrl(currentDocument, assetId)))
+    storeAssetImage(
+      adapter,
+      assetId,
+      await readCanvasImage(layerAssetUrl(currentDocument, assetId)),
+    )
     if (island.disposed) return
     // An export may be showing the other view, and restores this one when it ends.
     if (!island.store.getState().exportingFormat) applyViewVisibility(island)

@@ -2,6 +2,7 @@ import { transparentBlack } from '../../../document/records/color'
 import type { NodeId } from '../../../document/records/node-id'
 import { solidFill } from '../../../document/records/paint'
 import type { LocalPoint, Size } from '../../../document/records/point'
+import { convertToPng } from '../../../render/paint/convert-to-png'
 import { decodeImage } from '../../../render/paint/decode-image'
 import { parseSvg } from '../../../render/svg/import/parse-svg'
 import { createSvgFrame } from '../../../render/svg/import/svg-nodes'
@@ -123,22 +124,6 @@ async function readRasterFile(
           },
         ],
       }).id,
-  }
-}
-
-/**
- * Converts the file in the browser, because the graphics library has no AVIF decoder. Rejects when
- * the browser can't decode the file either.
- */
-async function convertToPng(file: File): Promise<Uint8Array<ArrayBuffer>> {
-  const bitmap = await createImageBitmap(file)
-  try {
-    const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
-    canvas.getContext('2d')?.drawImage(bitmap, 0, 0)
-    const png = await canvas.convertToBlob({ type: 'image/png' })
-    return new Uint8Array(await png.arrayBuffer())
-  } finally {
-    bitmap.close()
   }
 }
 
