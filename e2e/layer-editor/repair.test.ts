@@ -261,14 +261,17 @@ test.each([false, true])(
   },
 )
 
-test('the undo shortcut works after a pencil color was chosen', async () => {
+test('undo works after a pencil color was chosen, and ends the request to apply the stroke', async () => {
   const editor = await openEditor(running, { size: SIZE })
   const loaded = await hashRepairCanvas(editor, 'source')
   await chooseRepairTool(editor, '铅笔')
   await editor.drag([400, 600], [600, 700])
+  await editor.page.keyboard.press('v')
+  await editor.alert.getByText('请先应用或重置当前位图编辑').waitFor()
   await editor.page.getByLabel('铅笔颜色').fill('#ff0000')
   await editor.page.getByLabel('铅笔颜色').press('Control+z')
   expect(await hashRepairCanvas(editor, 'source')).toBe(loaded)
+  expect(await editor.alert.count()).toBe(0)
 })
 
 test('a failure to apply the source bitmap keeps the painting', async () => {

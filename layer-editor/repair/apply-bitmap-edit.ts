@@ -9,7 +9,7 @@ import {
 import { hasNewResult, separationBusy } from '../document/document-status'
 import { activeRepairCanvas, activeRepairSurface, isBusy } from '../island/gates'
 import type { Island } from '../island/island'
-import { showError, showNotice } from '../island/notice'
+import { showError } from '../island/notice'
 import { REGION_SELECTION_OFF, REPAIR_MODE_OFF, type RepairSurface } from '../island/state'
 import { applyServerDocument } from '../island/sync/apply-server-document'
 import { isConflictError } from '../island/sync/conflict'
@@ -48,7 +48,6 @@ export function canSettleBitmapEdit(island: Island): boolean {
 export function resetBitmapEdit(island: Island): void {
   if (!canSettleBitmapEdit(island) || !island.store.getState().repairMode) return
   activeRepairCanvas(island).reset()
-  showNotice(island, '')
 }
 
 /** Sends the active canvas to the service. Never rejects; after a failure the painting stays. */

@@ -1,7 +1,7 @@
 import { errorMessageText } from '../../renderer/api/client/error-message-text'
 import { activeRepairSurface, isBusy, isSeparated } from '../island/gates'
 import type { Island, IslandFeature } from '../island/island'
-import { showNotice } from '../island/notice'
+import { dismissNotice, showNotice } from '../island/notice'
 import type { RepairSurface } from '../island/state'
 import { isRegionPasted } from './paste-region'
 import { readDocumentImage } from './read-document-image'
@@ -82,6 +82,8 @@ function publishHistory(island: Island): void {
     canRedo === repairHistory.canRedo
   if (isKnown) return
   island.store.setState({ hasUnappliedBitmapEdit: dirty, repairHistory: { canUndo, canRedo } })
+  // The notice may ask the user to apply or reset what has just been undone.
+  if (hasUnappliedBitmapEdit && !dirty) dismissNotice(island)
 }
 
 /** Moves the copied selection to the clean background on its paste, and back when that ends. */
