@@ -9,6 +9,8 @@ import { alertText } from '../island/notice'
 import { type RepairSurface, surfaceOf } from '../island/state'
 import { ensureSaved } from '../island/sync/ensure-saved'
 import { saveIfDirty } from '../island/sync/save-if-dirty'
+import { switchView } from '../island/workspace/switch-view'
+import { toggleSurfaceVisibility } from '../island/workspace/toggle-panel'
 import { SAVE } from '../testing/fake-service'
 import { gradientPng } from '../testing/gradient-png'
 import { BACKGROUND, layerDocument, layerNode, TEXT_GROUP } from '../testing/layer-documents'
@@ -47,6 +49,17 @@ test('repair mode on the source needs a save to start, and an unapplied edit blo
   island.store.setState({ hasUnappliedBitmapEdit: false })
   await selectRepairTool(island, 'eraser')
   expect(state()).toMatchObject({ repairMode: false, overlayRaster: '', pinnedSourceUrl: '' })
+})
+
+test('painting on the source and selecting a region show the panel they need', async () => {
+  const { island, state } = await openIsland(layerDocument())
+  await toggleSurfaceVisibility(island, 'source')
+  await switchView(island, 'source')
+  await toggleSurfaceVisibility(island, 'reconstructed')
+  await selectRepairTool(island, 'pencil')
+  expect(state()).toMatchObject({ repairMode: true, sourcePanelVisible: true })
+  await toggleRegionSelection(island)
+  expect(state()).toMatchObject({ viewMode: 'clean', resultPanelVisible: true })
 })
 
 test('a bitmap that the host could not read back is not sent', async () => {

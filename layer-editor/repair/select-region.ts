@@ -2,8 +2,9 @@ import { boundsOfPoints, boundsToRect } from '../../engine/document/geometry/bou
 import { isBusy, isSeparated } from '../island/gates'
 import type { Island } from '../island/island'
 import { isBlockedByBitmapEdit } from '../island/notice'
-import { REGION_SELECTION_OFF, type RepairSurface } from '../island/state'
+import { REGION_SELECTION_OFF, REPAIR_MODE_OFF, type RepairSurface } from '../island/state'
 import { switchResultView } from '../island/workspace/switch-view'
+import { showSurface } from '../island/workspace/toggle-panel'
 import { clampToPixels, type RasterPoint } from '../painting/raster'
 
 const MIN_REGION_SIZE = 2
@@ -17,7 +18,9 @@ export async function toggleRegionSelection(island: Island): Promise<void> {
   if (island.store.getState().regionSelectionMode) {
     island.store.setState(REGION_SELECTION_OFF)
   } else {
-    island.store.setState({ regionSelectionMode: true })
+    island.store.setState({ regionSelectionMode: true, ...REPAIR_MODE_OFF })
+    // In repair mode and in the clean view, panels can't be shown or hidden.
+    showSurface(island, 'reconstructed')
     await switchResultView(island, 'clean')
   }
 }

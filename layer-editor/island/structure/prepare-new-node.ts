@@ -7,7 +7,7 @@ import type { Island } from '../island'
 import { surfaceOf } from '../state'
 import { keepTextSaveable } from '../text/keep-text-saveable'
 import { withoutTracking } from '../tracking'
-import { isSurfaceVisible, toggleSurfaceVisibility } from '../workspace/toggle-panel'
+import { showSurface } from '../workspace/toggle-panel'
 import { newLayerParentId } from './source-edit-group'
 import { rememberVisibility } from './visibility'
 
@@ -57,15 +57,9 @@ export function prepareNewNode(island: Island, node: SceneNode): void {
   })
   if (chosenVisibility === undefined) {
     showAncestors(island, node)
-    if (isFromUser) showCurrentPanel(island)
+    if (isFromUser) showSurface(island, surfaceOf(island.store.getState().viewMode))
   }
   rememberVisibility(island, node.id)
-}
-
-/** Selecting a layer in the list may have switched to a view whose panel is hidden. */
-function showCurrentPanel(island: Island): void {
-  const surface = surfaceOf(island.store.getState().viewMode)
-  if (!isSurfaceVisible(island, surface)) void toggleSurfaceVisibility(island, surface)
 }
 
 /** A new layer in a hidden group would be invisible. */

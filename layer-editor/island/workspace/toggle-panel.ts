@@ -31,6 +31,11 @@ export async function toggleSurfaceVisibility(island: Island, surface: Surface):
   cropViewport(island)
 }
 
+/** Selecting a layer in the list may have switched to a view whose panel is hidden. */
+export function showSurface(island: Island, surface: Surface): void {
+  if (!isSurfaceVisible(island, surface)) void toggleSurfaceVisibility(island, surface)
+}
+
 /** Collapses or expands a side panel, or maximizes the stage. */
 export async function toggleLayout(
   island: Island,
