@@ -108,7 +108,10 @@ interface RepairState {
   /** A repair canvas takes the pointer input. */
   repairMode: boolean
   repairTool: RepairTool
-  /** The document is being saved and its layers rendered, before the source can be painted on. */
+  /**
+   * The document is being saved and its layers rendered, before the source can be painted on.
+   * Choosing another tool cancels this.
+   */
   enteringRepairMode: boolean
   hasUnappliedBitmapEdit: boolean
   repairHistory: { canUndo: boolean; canRedo: boolean }

@@ -9,6 +9,7 @@ import { alertText } from '../island/notice'
 import { type RepairSurface, surfaceOf } from '../island/state'
 import { ensureSaved } from '../island/sync/ensure-saved'
 import { saveIfDirty } from '../island/sync/save-if-dirty'
+import { chooseTool } from '../island/tools/choose-tool'
 import { switchView } from '../island/workspace/switch-view'
 import { toggleSurfaceVisibility } from '../island/workspace/toggle-panel'
 import { SAVE } from '../testing/fake-service'
@@ -25,7 +26,7 @@ vi.mock('../../renderer/api/client/read-file-base64', () => ({ readFileBase64: a
 
 const shape = layerNode('shape', 'rectangle', { fill: '#FF0000' })
 
-test('repair mode on the source needs a save to start, and an unapplied edit blocks exiting', async () => {
+test('repair mode on the source needs a save and no other choice of tool; an unapplied edit blocks exiting', async () => {
   const document = layerDocument({
     separated: false,
     nodes: [shape],
@@ -35,6 +36,10 @@ test('repair mode on the source needs a save to start, and an unapplied edit blo
   editor.updateNodeWithUndo('shape', { x: 50 })
   service.failNext(SAVE)
   await selectRepairTool(island, 'pencil')
+  expect(state().repairMode).toBe(false)
+  const entering = selectRepairTool(island, 'pencil')
+  chooseTool(island, 'TEXT')
+  await entering
   expect(state().repairMode).toBe(false)
 
   await Promise.all([selectRepairTool(island, 'pencil'), selectRepairTool(island, 'eraser')])

@@ -49,8 +49,10 @@ async function enterSourceRepair(island: Island): Promise<void> {
 
 async function showSourceCanvas(island: Island): Promise<void> {
   const { store } = island
-  const isStillWanted = () =>
-    !island.disposed && store.getState().viewMode === 'source' && !isBusy(island)
+  const isStillWanted = () => {
+    const { enteringRepairMode, viewMode } = store.getState()
+    return !island.disposed && enteringRepairMode && viewMode === 'source' && !isBusy(island)
+  }
   finishTextEdit(island)
   showSurface(island, 'source')
   if (!(await ensureSaved(island)) || !isStillWanted()) return

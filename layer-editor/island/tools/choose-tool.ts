@@ -10,7 +10,7 @@ export function chooseTool(island: Island, tool: EditorTool): void {
   if (!canChooseTool(island, tool) || isBlockedByBitmapEdit(island, '切换工具')) return
   const { store, editor } = island
   finishTextEdit(island)
-  store.setState({ ...REPAIR_MODE_OFF, ...REGION_SELECTION_OFF })
+  store.setState({ ...REPAIR_MODE_OFF, ...REGION_SELECTION_OFF, enteringRepairMode: false })
   if (store.getState().viewMode === 'clean') {
     store.setState({ viewMode: isSeparated(island) ? 'reconstructed' : 'source' })
     applyViewVisibility(island)
