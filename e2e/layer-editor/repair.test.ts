@@ -274,6 +274,19 @@ test('undo works after a pencil color was chosen, and ends the request to apply 
   expect(await editor.alert.count()).toBe(0)
 })
 
+test('Space pans after the brush size was changed', async () => {
+  const editor = await openEditor(running, { size: SIZE })
+  await chooseRepairTool(editor, '铅笔')
+  await editor.page.getByRole('slider', { name: '铅笔粗细' }).press('End')
+  const { x } = await editor.imageBounds()
+  await editor.page.mouse.move(...(await editor.toClient([400, 400])))
+  await editor.page.keyboard.down('Space')
+  await editor.drag([400, 400], [600, 400])
+  await editor.page.keyboard.up('Space')
+  expect((await editor.imageBounds()).x).toBeGreaterThan(x)
+  expect(await unappliedMarker(editor).count()).toBe(0)
+})
+
 test('a failure to apply the source bitmap keeps the painting', async () => {
   const { control } = running.service
   const editor = await openEditor(running, { size: SIZE })

@@ -36,7 +36,7 @@ export function handleEditorKeydown(
 
   if (runHistoryShortcut(island, event)) {
     event.preventDefault()
-  } else if (isInside(event, 'input, select, .ov-popover')) {
+  } else if (isInside(event, 'input:not([type="range"]), select, .ov-popover')) {
     // These controls handle their own keys; only undo and redo, above, apply inside them.
   } else if (island.editor.state.editingTextId) {
     forwardKeyToCanvasText(event)
