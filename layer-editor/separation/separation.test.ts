@@ -72,7 +72,14 @@ async function open(document = unseparated(), screen?: IslandScreen) {
     const found = layerNode('found', 'ellipse', { parent_id: TEXT_GROUP })
     service.write([...service.nodes, found], RESULT)
   }
-  return { ...opened, setStatus, finish }
+  /** The separation starts, but the connection fails before this window learns of it. */
+  const startUnnoticed = () => {
+    service.dropNext(START)
+    service.passNext(FETCH)
+    service.failNext(FETCH)
+    return requestSeparation(opened.island)
+  }
+  return { ...opened, setStatus, finish, startUnnoticed }
 }
 
 it.each([
@@ -252,13 +259,8 @@ it.each(['runs', 'never started'])(
 it.each(['its response was lost', 'another window started it'])(
   'does not repeat, and charge again, a separation that ended unnoticed because %s',
   async (reason) => {
-    const { island, service, node, finish } = await open()
-    if (reason === 'its response was lost') {
-      service.dropNext(START)
-      service.passNext(FETCH)
-      service.failNext(FETCH)
-      await requestSeparation(island)
-    }
+    const { island, service, node, finish, startUnnoticed } = await open()
+    if (reason === 'its response was lost') await startUnnoticed()
     const starts = service.count(START)
     finish()
     await requestSeparation(island)
@@ -268,11 +270,8 @@ it.each(['its response was lost', 'another window started it'])(
 )
 
 it('does not repeat a separation whose result a poll shows during the check', async () => {
-  const { island, service, node, finish } = await open()
-  service.dropNext(START)
-  service.passNext(FETCH)
-  service.failNext(FETCH)
-  await requestSeparation(island)
+  const { island, service, node, finish, startUnnoticed } = await open()
+  await startUnnoticed()
   finish()
   const release = service.holdNext(FETCH)
   const request = requestSeparation(island)
@@ -299,11 +298,8 @@ it.each<[string, Partial<IslandState>, Partial<IslandState>]>([
   ],
   ['the export ends', { exportingFormat: 'psd' }, { exportingFormat: null }],
 ])('shows a result that it did not wait for only once %s', async (_, begun, ended) => {
-  const { island, service, node, finish } = await open()
-  service.dropNext(START)
-  service.passNext(FETCH)
-  service.failNext(FETCH)
-  await requestSeparation(island)
+  const { island, service, node, finish, startUnnoticed } = await open()
+  await startUnnoticed()
   finish()
   const release = service.holdNext(FETCH)
   await vi.advanceTimersByTimeAsync(FAILED_POLL_INTERVAL_MS)
