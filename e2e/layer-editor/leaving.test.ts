@@ -104,6 +104,7 @@ test('if the session has expired, signing in from the editor keeps its unsaved l
   await loaded
   await editor.waitUntilReady()
   expect(savedLock(editor)).toBe(true)
+  expect(application.output()).not.toContain('Signing in failed')
 })
 
 test('a signal saves the layers and quits without asking', async () => {

@@ -80,8 +80,9 @@ export class BrowserWindow implements RuntimeWindow {
       .send('Page.navigate', { url: browserUrl })
       .finally(() => this.#hostLoads.splice(this.#hostLoads.indexOf(request), 1))
     if (!errorText) this.#resetsHistory = true
-    // Being superseded by a later load is not a failure.
-    if (errorText && load === this.#loadCount) throw new Error(`${url}: ${errorText}`)
+    // Being superseded by a later load is not a failure, nor is a page that saves its work first.
+    const isPostponed = load !== this.#loadCount || this.#blockedNavigation === browserUrl
+    if (errorText && !isPostponed) throw new Error(`${url}: ${errorText}`)
   }
 
   show(): void {
