@@ -41,6 +41,27 @@ test('a value picked while a save is pending is saved after the project is left'
   expect(saved()).toContainEqual(expect.objectContaining({ image_aspect_ratio: '16:9' }))
 })
 
+test('a value picked after returning to the project replaces one whose save is pending', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'questions' }).project
+  const path = `/agent?project_id=${id}`
+  const { controller, operations, until } = openWorkspace(path)
+  await until((current) => current.runtime.project && current.capabilities)
+  const releases = [control.holdNext(CHANGE), control.holdNext(CHANGE)]
+  operations.changeAspectRatio('1:1')
+  operations.commitImageCount(5)
+  controller.visit('/agent')
+  controller.visit(path)
+  await until((current) => current.runtime.project)
+  operations.changeAspectRatio('16:9')
+  operations.commitImageCount(7)
+  for (const release of releases) release()
+  await until(
+    ({ runtime: { project } }) =>
+      project?.target_image_count === 7 && project.image_aspect_ratio === '16:9',
+  )
+})
+
 test('4K is ordered only from a model that supports it', async () => {
   const { control, service } = await startTestHost()
   const { id } = control.seedProject({ state: 'directions' }).project

@@ -2,8 +2,8 @@ import type { Workspace } from '../state/workspace'
 import type { WorkspaceState } from '../state/workspace-state'
 
 /**
- * Tracks an option of the project until the user leaves it. The returned function ends the tracking
- * and returns the last choice.
+ * Tracks what the user chooses for an option of the project, also after leaving and returning. The
+ * returned function ends the tracking and returns the last choice.
  */
 export function trackChoice<Choice>(
   { store }: Workspace,
@@ -12,12 +12,11 @@ export function trackChoice<Choice>(
   select: (state: WorkspaceState) => Choice,
 ): () => Choice {
   let latest = initial
-  const isOpen = ({ runtime }: WorkspaceState) => runtime.project?.id === projectId
-  if (!isOpen(store.getState())) return () => latest
-  const unsubscribe = store.subscribe((state) => {
-    // A project that is opened again shows its saved options at first.
-    if (isOpen(state)) latest = select(state)
-    else unsubscribe()
+  const unsubscribe = store.subscribe((state, previous) => {
+    const { appliedProject } = state
+    // A saved option, which is no choice, changes together with its project.
+    if (appliedProject?.id !== projectId || appliedProject !== previous.appliedProject) return
+    if (select(state) !== select(previous)) latest = select(state)
   })
   return () => {
     unsubscribe()
