@@ -63,8 +63,15 @@ test('painting on the source and selecting a region show the panel they need', a
   await toggleSurfaceVisibility(island, 'reconstructed')
   await selectRepairTool(island, 'pencil')
   expect(state()).toMatchObject({ repairMode: true, sourcePanelVisible: true })
+  const selecting = { regionSelectionMode: true, viewMode: 'clean', resultPanelVisible: true }
   await toggleRegionSelection(island)
-  expect(state()).toMatchObject({ viewMode: 'clean', resultPanelVisible: true })
+  expect(state()).toMatchObject(selecting)
+
+  await switchView(island, 'source')
+  await toggleSurfaceVisibility(island, 'reconstructed')
+  await toggleSurfaceVisibility(island, 'source')
+  await toggleRegionSelection(island)
+  expect(state()).toMatchObject(selecting)
 })
 
 test('a bitmap that the host could not read back is not sent', async () => {

@@ -18,9 +18,11 @@ export async function toggleRegionSelection(island: Island): Promise<void> {
   if (island.store.getState().regionSelectionMode) {
     island.store.setState(REGION_SELECTION_OFF)
   } else {
-    island.store.setState({ regionSelectionMode: true, ...REPAIR_MODE_OFF })
     // In repair mode and in the clean view, panels can't be shown or hidden.
+    island.store.setState(REPAIR_MODE_OFF)
     showSurface(island, 'reconstructed')
+    // Showing the only panel switches the view, which ends a region selection.
+    island.store.setState({ regionSelectionMode: true })
     await switchResultView(island, 'clean')
   }
 }
