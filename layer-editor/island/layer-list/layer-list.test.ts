@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { buildLayerTreeItems } from '../../../engine/view/layer-tree/layer-tree-items'
-import { layerDocument, layerNode, recognizedText } from '../../testing/layer-documents'
+import { layerDocument, layerNode, recognizedText, TEXT_GROUP } from '../../testing/layer-documents'
 import { openIsland } from '../../testing/open-island'
 import { filterLayerRows, rowLabel } from './filter-layer-rows'
 import { isRowSelected, selectLayerRow } from './select-layer-row'
-import { toggleLayerLock, toggleRowVisibility } from './toggle-layer'
+import { toggleLayerLock, toggleLayerVisibility, toggleRowVisibility } from './toggle-layer'
 
 async function open(separated = true) {
   const nodes = [
@@ -101,13 +101,17 @@ test("a click switches to the row's view and selects it", async () => {
   }
 })
 
-test('locking a text ends its edit on the canvas, but no other', async () => {
+test('locking or hiding a text ends its edit on the canvas, but no other', async () => {
   const { island, editor } = await open()
   editor.startTextEditing('a')
   toggleLayerLock(island, 'hello')
+  toggleLayerVisibility(island, 'hello')
   expect(editor.state.editingTextId).toBe('a')
   toggleLayerLock(island, 'a')
   expect([editor.state.editingTextId, editor.graph.getNode('a')?.locked]).toEqual([null, true])
+  editor.startTextEditing('b')
+  toggleLayerVisibility(island, TEXT_GROUP)
+  expect(editor.state.editingTextId).toBe(null)
 })
 
 test('hiding the current panel switches to the other one, and is remembered', async () => {

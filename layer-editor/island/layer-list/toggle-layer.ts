@@ -17,6 +17,11 @@ export function toggleLayerVisibility(island: Island, id: NodeId): void {
   withoutTracking(island, () => island.editor.graph.updateNode(id, { visible }))
   rememberVisibility(island, id)
   applyViewVisibility(island)
+  // Otherwise typing would go on changing the hidden text.
+  const { state, graph } = island.editor
+  if (!visible && state.editingTextId && graph.isDescendant(state.editingTextId, id)) {
+    finishTextEdit(island)
+  }
   markDocumentDirty(island, id)
 }
 
