@@ -132,6 +132,7 @@ test('number fields write only what was typed, to the layer it was typed for', a
   await editor.setField('不透明度', 150)
   await editor.field('高').fill('7')
   await editor.field('高').press('Escape')
+  await editor.field('高').fill('')
   await editor.field('宽').press('Shift+ArrowUp')
   await editor.field('Y').fill('４２')
   await editor.click([120, 128])

@@ -13,7 +13,10 @@ interface NumberFieldProps extends Pick<InlineFieldProps, 'prefix' | 'suffix' | 
   min?: number
   max?: number
   step?: number
-  /** An emptied field reverts instead of counting as 0. */
+  /**
+   * An emptied field reverts instead of counting as 0. By default, it does so if the value is mixed or
+   * can't be 0.
+   */
   required?: boolean
   /** Gets the typed number, clamped to `min` and `max`. Non-numeric text counts as 0. */
   onCommit: (value: number) => void
@@ -26,7 +29,7 @@ export function NumberField({
   min,
   max,
   step = 1,
-  required = value === null,
+  required = value === null || (min ?? 0) > 0,
   onCommit,
   ...field
 }: NumberFieldProps) {
