@@ -66,11 +66,12 @@ test("a slow connection test shows that it runs, and never another model's resul
   const spinner = row('检测连接').locator('.ov-spinner')
   await spinner.waitFor()
   await press('Gemini')
-  release()
   await spinner.waitFor({ state: 'detached' })
-  expect(await page.locator('.image-models-result').textContent()).toBe('')
+  release()
   await press('海报专用')
   await page.getByText(/^连接成功/).waitFor()
+  await press('Gemini')
+  expect(await page.locator('.image-models-result').textContent()).toBe('')
 })
 
 test('a new model saves only with a valid limit and can be deleted', async () => {

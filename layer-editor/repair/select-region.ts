@@ -4,7 +4,7 @@ import type { Island } from '../island/island'
 import { isBlockedByBitmapEdit } from '../island/notice'
 import { REGION_SELECTION_OFF, REPAIR_MODE_OFF, type RepairSurface } from '../island/state'
 import { switchResultView } from '../island/workspace/switch-view'
-import { showSurface } from '../island/workspace/toggle-panel'
+import { showHiddenPanel } from '../island/workspace/toggle-panel'
 import { clampToPixels, type RasterPoint } from '../painting/raster'
 
 const MIN_REGION_SIZE = 2
@@ -20,7 +20,7 @@ export async function toggleRegionSelection(island: Island): Promise<void> {
   } else {
     // In repair mode and in the clean view, panels can't be shown or hidden.
     island.store.setState(REPAIR_MODE_OFF)
-    showSurface(island, 'reconstructed')
+    showHiddenPanel(island, 'reconstructed')
     // Showing the only panel switches the view, which ends a region selection.
     island.store.setState({ regionSelectionMode: true })
     await switchResultView(island, 'clean')

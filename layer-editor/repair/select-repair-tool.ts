@@ -7,7 +7,7 @@ import { applyViewVisibility } from '../island/structure/apply-view-visibility'
 import { ensureSourceEditGroup } from '../island/structure/source-edit-group'
 import { ensureSaved } from '../island/sync/ensure-saved'
 import { uncoverFittedImage } from '../island/workspace/fit-workspace'
-import { showSurface } from '../island/workspace/toggle-panel'
+import { showHiddenPanel } from '../island/workspace/toggle-panel'
 import type { RepairTool } from '../painting/brush'
 import { renderOverlayRaster } from './render-overlay-raster'
 
@@ -54,7 +54,7 @@ async function showSourceCanvas(island: Island): Promise<void> {
     return !island.disposed && enteringRepairMode && viewMode === 'source' && !isBusy(island)
   }
   finishTextEdit(island)
-  showSurface(island, 'source')
+  showHiddenPanel(island, 'source')
   if (!(await ensureSaved(island)) || !isStillWanted()) return
   if (isSeparated(island)) ensureSourceEditGroup(island)
   applyViewVisibility(island)

@@ -77,11 +77,11 @@ async function saveAndSend(
 ): Promise<void> {
   prepareLayersForSeparation(island)
   const isSaved = island.store.getState().saveState === 'saved'
-  const unknown = isSaved ? await findUnknownSeparation(island) : null
-  if (!unknown && !(await ensureSaved(island))) return
+  const unknownSeparation = isSaved ? await findUnknownSeparation(island) : null
+  if (!unknownSeparation && !(await ensureSaved(island))) return
   const before = island.store.getState().currentDocument
   const { document } =
-    unknown ?? (await send().catch((error) => recoverLostResponse(island, before, error)))
+    unknownSeparation ?? (await send().catch((error) => recoverLostResponse(island, before, error)))
   if (island.disposed) return
   adoptSeparation(island, document)
   island.editor.setTool('HAND')

@@ -7,7 +7,7 @@ import type { Island } from '../island'
 import { surfaceOf } from '../state'
 import { keepTextSaveable } from '../text/keep-text-saveable'
 import { withoutTracking } from '../tracking'
-import { showSurface } from '../workspace/toggle-panel'
+import { showHiddenPanel } from '../workspace/toggle-panel'
 import { newLayerParentId } from './source-edit-group'
 import { rememberVisibility } from './visibility'
 
@@ -57,7 +57,7 @@ export function prepareNewNode(island: Island, node: SceneNode): void {
   })
   if (chosenVisibility === undefined) {
     showAncestors(island, node)
-    if (isFromUser) showSurface(island, surfaceOf(island.store.getState().viewMode))
+    if (isFromUser) showHiddenPanel(island, surfaceOf(island.store.getState().viewMode))
   }
   rememberVisibility(island, node.id)
 }

@@ -31,8 +31,8 @@ export async function toggleSurfaceVisibility(island: Island, surface: Surface):
   cropViewport(island)
 }
 
-/** Selecting a layer in the list may have switched to a view whose panel is hidden. */
-export function showSurface(island: Island, surface: Surface): void {
+/** Call it before working in a view: selecting a layer may have switched to one that is hidden. */
+export function showHiddenPanel(island: Island, surface: Surface): void {
   if (!isSurfaceVisible(island, surface)) void toggleSurfaceVisibility(island, surface)
 }
 

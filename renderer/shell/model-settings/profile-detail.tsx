@@ -8,7 +8,7 @@ import { ProfileFields } from './profile-fields'
 import type { ModelSettings } from './use-model-settings'
 
 export function ProfileDetail({ settings }: { settings: ModelSettings }) {
-  const { selected, editing, result, save, enable, test, remove } = settings
+  const { selected, editing, result, save, enable, test, isTesting, remove } = settings
   const { form } = editing
   return (
     <section className="image-models-detail">
@@ -32,12 +32,8 @@ export function ProfileDetail({ settings }: { settings: ModelSettings }) {
       >
         <ProfileFields key={editing.selectedId} settings={settings} />
         <footer>
-          <Button
-            size="main"
-            icon={test.isPending ? undefined : PlugZap}
-            onClick={() => test.mutate()}
-          >
-            {test.isPending && <Spinner size="small" />}
+          <Button size="main" icon={isTesting ? undefined : PlugZap} onClick={() => test.mutate()}>
+            {isTesting && <Spinner size="small" />}
             检测连接
           </Button>
           <Button variant="primary" size="main" type="submit" icon={Check} busy={save.isPending}>

@@ -181,6 +181,7 @@ export function useModelSettings() {
     toggleKeyVisibility: () =>
       setEditing((current) => ({ ...current, isKeyVisible: !current.isKeyVisible })),
     result: result?.profileId === selectedId ? result : undefined,
+    isTesting: test.isPending && test.context === selectedId,
     toast,
     closeToast,
     add,

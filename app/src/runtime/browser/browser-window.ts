@@ -15,6 +15,7 @@ import { watchDownloads } from './watch-downloads'
 import { enforceMinimumSize, fitOntoScreen } from './window-size'
 
 const CLOSE_TIMEOUT_MS = 10_000
+const UNLOAD_TIMEOUT_MS = 1000
 
 export interface BrowserWindowDeps {
   readonly id: number
@@ -81,8 +82,9 @@ export class BrowserWindow implements RuntimeWindow {
       .finally(() => this.#hostLoads.splice(this.#hostLoads.indexOf(request), 1))
     if (!errorText) this.#resetsHistory = true
     // Being superseded by a later load is not a failure, nor is a page that saves its work first.
-    const isPostponed = load !== this.#loadCount || this.#blockedNavigation === browserUrl
-    if (errorText && !isPostponed) throw new Error(`${url}: ${errorText}`)
+    const isSuperseded = load !== this.#loadCount
+    const isPostponed = this.#blockedNavigation === browserUrl
+    if (errorText && !isSuperseded && !isPostponed) throw new Error(`${url}: ${errorText}`)
   }
 
   show(): void {
@@ -237,9 +239,10 @@ export class BrowserWindow implements RuntimeWindow {
       // The browser ignores another request to close until the page has left `beforeunload`. A page
       // that is busy after that, for example with saving its work, must not count as hung.
       this.#runCommand(() =>
-        Promise.race([page.send('Runtime.evaluate', { expression: '0' }), delay(1000)]).finally(
-          () => this.#events.emit('unload-blocked'),
-        ),
+        Promise.race([
+          page.send('Runtime.evaluate', { expression: '0' }),
+          delay(UNLOAD_TIMEOUT_MS),
+        ]).finally(() => this.#events.emit('unload-blocked')),
       )
     })
   }

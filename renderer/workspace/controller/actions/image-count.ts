@@ -46,6 +46,7 @@ async function saveImageCount(
       latest = latestCount()
       setOpenProject(workspace, project)
     } catch (error) {
+      // The stored count replaces a later choice too.
       latestCount()
       const { project } = store.getState().runtime
       if (project?.id === projectId) store.setState(imageCountState(project.target_image_count))
