@@ -98,12 +98,10 @@ test('a new model saves only with a valid limit and can be deleted', async () =>
   // The second click of a double click would delete the model that is selected next.
   await page.getByRole('button', { name: '删除' }).dispatchEvent('click', { detail: 2 })
 
-  await press('OpenAI')
+  await expect.poll(() => page.getByLabel('配置名称').inputValue()).toBe('OpenAI')
+  // Without that preset, no other model is selected.
   await press('删除')
-  await expect.poll(() => page.getByLabel('配置名称').inputValue()).toBe('Gemini')
-  // Without a preset, no other model is selected.
-  await press('删除')
-  await expect.poll(() => row('删除').count()).toBe(0)
+  await expect.poll(() => page.getByLabel('图片模型 ID').inputValue()).toBe('')
 })
 
 test('the enable switch reverts when the host rejects it, keeping the input', async () => {

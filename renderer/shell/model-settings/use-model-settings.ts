@@ -161,12 +161,11 @@ export function useModelSettings() {
     },
     onSuccess(list, profileId) {
       queryClient.setQueryData(imageModelProfilesQuery.queryKey, list)
-      const preset = list.profiles.find(({ id }) => id.startsWith('preset-'))
-      setEditing((current) => {
-        if (current.selectedId !== profileId) return current
-        // An empty id would select the first of the user's own models.
-        return preset ? toEditorState(preset) : { ...NOTHING_SELECTED, selectedId: 'none' }
-      })
+      // If there is no such model, the form stays empty.
+      const selectedId = 'preset-openai'
+      setEditing((current) =>
+        current.selectedId === profileId ? { ...NOTHING_SELECTED, selectedId } : current,
+      )
       refreshProfiles()
     },
     onError: showError,
