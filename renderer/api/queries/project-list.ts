@@ -1,9 +1,4 @@
-import {
-  type InfiniteData,
-  infiniteQueryOptions,
-  type QueryClient,
-  useInfiniteQuery,
-} from '@tanstack/react-query'
+import { type InfiniteData, infiniteQueryOptions, useInfiniteQuery } from '@tanstack/react-query'
 import * as v from 'valibot'
 import { listOf, maybeNumber } from '../../../contract/tolerant-schema'
 import { apiGet } from '../client/api-verbs'
@@ -37,49 +32,13 @@ export type ProjectPages = InfiniteData<ProjectPage, number>
 
 export const projectListQuery = infiniteQueryOptions({
   queryKey: PROJECT_LIST_KEY,
-  queryFn: ({ pageParam, client }) => loadProjectPage(pageParam, client),
+  queryFn: ({ pageParam }) => fetchProjectPage(pageParam),
   initialPageParam: 1,
   getNextPageParam: ({ page, total_pages }) => (page < total_pages ? page + 1 : undefined),
 })
 
 export function useProjectList(enabled: boolean) {
   return useInfiniteQuery({ ...projectListQuery, enabled })
-}
-
-/**
- * A refetch asks for every loaded page. Changed projects come first, so only the pages up to an
- * unchanged project are fetched again, unless the total shows that a project is missing. The first
- * page takes all of their projects and keeps those that they have pushed out of it; the other pages
- * come from the cache.
- */
-async function loadProjectPage(page: number, client: QueryClient): Promise<ProjectPage> {
-  const cached = client.getQueryData<ProjectPages>(PROJECT_LIST_KEY)?.pages ?? []
-  if (page > 1) return cached[page - 1] ?? fetchProjectPage(page)
-  const first = await fetchProjectPage(page)
-  if (cached.length < 2) return first
-
-  const known = uniqueProjects(cached)
-  const isUnchanged = (project?: Project) =>
-    known.some(({ id, updated_at }) => id === project?.id && updated_at === project.updated_at)
-  const items = [...first.items]
-  let next = 2
-  const fetchWhile = async (isIncomplete: () => boolean) => {
-    for (; next <= first.total_pages && isIncomplete(); next += 1) {
-      items.push(...(await fetchProjectPage(next)).items)
-    }
-  }
-  const isMissing = ({ id }: Project) => !items.some((item) => item.id === id)
-
-  await fetchWhile(() => !isUnchanged(items.at(-1)))
-  const knownCount = items.length + known.filter(isMissing).length
-  const notLoadedCount = cached[0]!.total - known.length
-  if (knownCount + notLoadedCount === first.total) {
-    return { ...first, items: [...items, ...cached[0]!.items.filter(isMissing)] }
-  }
-  await fetchWhile(() => items.length < knownCount)
-  // The cached pages still hold the deleted projects, but an archived one on the first page wins.
-  const deleted = known.filter(isMissing).map((project) => ({ ...project, is_archived: true }))
-  return { ...first, items: [...items, ...deleted] }
 }
 
 async function fetchProjectPage(page: number): Promise<ProjectPage> {
@@ -96,19 +55,13 @@ async function fetchProjectPage(page: number): Promise<ProjectPage> {
 }
 
 /**
- * The projects of all loaded pages, without the archived ones. A project that has moved to an earlier
- * page, for example because it was archived, counts only there.
+ * The projects of all loaded pages, without the archived ones. One that has moved to the next page
+ * between two requests is listed once.
  */
 export function listedProjects(data: ProjectPages | undefined): Project[] {
-  return uniqueProjects(data?.pages ?? []).filter((project) => !project.is_archived)
-}
-
-function uniqueProjects(pages: readonly ProjectPage[]): Project[] {
-  const projects = new Map<string, Project>()
-  for (const project of pages.flatMap(({ items }) => items)) {
-    if (!projects.has(project.id)) projects.set(project.id, project)
-  }
-  return [...projects.values()]
+  const items = data?.pages.flatMap((page) => page.items) ?? []
+  const projects = new Map(items.map((project) => [project.id, project]))
+  return [...projects.values()].filter((project) => !project.is_archived)
 }
 
 /** The loaded pages with the changes merged into one project. */
