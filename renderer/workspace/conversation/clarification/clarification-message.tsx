@@ -5,6 +5,7 @@ import { ClarificationHistory } from './clarification-history'
 import type { ClarificationOption, ClarificationQuestion } from './clarification-question'
 import { ClarificationQuestionList } from './clarification-question-list'
 import {
+  clarificationIntroText,
   parseClarificationQuestions,
   structuredClarificationQuestions,
 } from './parse-clarification-questions'
@@ -22,32 +23,31 @@ export interface ClarificationMessageProps {
 export function ClarificationMessage(props: ClarificationMessageProps) {
   const { message, answerText, onSelectOption } = props
   const { content_text: text, payload_json: payload } = message
-
-  const parseQuestions = () => parseClarificationQuestions(text, payload?.questions ?? [])
+  const isFromWorkflow = Boolean(payload?.workflow_run_id)
+  const structured =
+    isFromWorkflow && !onSelectOption ? structuredClarificationQuestions(payload) : undefined
+  const questions = structured ?? parseClarificationQuestions(text, payload?.questions ?? [])
+  const list = (
+    <ClarificationQuestionList
+      summary={structured || questions.length === 0 ? text : clarificationIntroText(text)}
+      questions={questions}
+      answerText={answerText}
+      onSelectOption={onSelectOption}
+    />
+  )
 
   if (!onSelectOption) {
-    const isFromWorkflow = Boolean(payload?.workflow_run_id)
-    const structured = isFromWorkflow ? structuredClarificationQuestions(payload) : undefined
     return (
       <ClarificationHistory answered={answerText !== ''}>
         {isFromWorkflow && <Heading note="历史追问" />}
-        <ClarificationQuestionList
-          text={text}
-          questions={structured ?? parseQuestions()}
-          answerText={answerText}
-        />
+        {list}
       </ClarificationHistory>
     )
   }
   return (
     <>
       <Heading note="待补充" waiting />
-      <ClarificationQuestionList
-        text={text}
-        questions={parseQuestions()}
-        answerText={answerText}
-        onSelectOption={onSelectOption}
-      />
+      {list}
       <div className="agent-card-actions">
         <span className="agent-card-note">选择后填入输入框，可继续补充再发送</span>
         <Button disabled={props.skipping} onClick={props.onSkip}>

@@ -3,12 +3,11 @@ import { parseClarificationAnswers } from './clarification-answers'
 import type { ClarificationOption, ClarificationQuestion } from './clarification-question'
 import './clarification-question-list.css'
 import { ReasonDisclosure } from '../reason-disclosure'
-import { clarificationIntroText } from './parse-clarification-questions'
 import { collapseWhitespace, questionKeyText } from './question-text'
 
 interface ClarificationQuestionListProps {
-  /** The full text of the message. */
-  text: string
+  /** Shown above the questions, unless it is empty. */
+  summary: string
   questions: readonly ClarificationQuestion[]
   /** The "question: answer" lines, which select the matching options. */
   answerText: string
@@ -17,19 +16,18 @@ interface ClarificationQuestionListProps {
 }
 
 export function ClarificationQuestionList({
-  text,
+  summary,
   questions,
   answerText,
   onSelectOption,
 }: ClarificationQuestionListProps) {
-  const intro = clarificationIntroText(text, questions)
   const answers = parseClarificationAnswers(answerText, questions)
   return (
     <>
-      {intro && (
+      {summary && (
         <ReasonDisclosure
-          key={intro}
-          text={intro}
+          key={summary}
+          text={summary}
           lines={2}
           label="需求说明"
           className="clarification-summary"

@@ -44,15 +44,12 @@ describe('clarification questions', () => {
     expect(summaries).toEqual(expected)
   })
 
-  test.each<[text: string, sent: string[], intro: string]>([
-    ['好的。还需要你确认几个问题： 1. 用途？', [], '好的。'],
-    ['1. 用途？', [], ''],
-    ['我已理解需求，整体风格偏国风。 1. 整体风格 A. 国风', [], '我已理解需求，整体风格偏国风。'],
-    ['整体风格还要确认。', ['整体风格'], '整体风格还要确认。'],
-    ['方向清楚了，再确认一点。', ['用途？ A. 海报 B. 封面'], '方向清楚了，再确认一点。'],
-    ['用途？', ['用途？'], ''],
-  ])('finds the intro of "%s"', (text, sent, intro) => {
-    expect(clarificationIntroText(text, parseClarificationQuestions(text, sent))).toBe(intro)
+  test.each([
+    ['好的。还需要你确认几个问题： 1. 用途？', '好的。'],
+    ['1. 用途？', ''],
+    ['我已理解需求，整体风格偏国风。 1. 整体风格 A. 国风', '我已理解需求，整体风格偏国风。'],
+  ])('finds the intro of "%s"', (text, intro) => {
+    expect(clarificationIntroText(text)).toBe(intro)
   })
 
   test('structured questions keep all their options', () => {

@@ -33,15 +33,11 @@ export function parseClarificationQuestions(
   return [...unique.values()].map(withOptions)
 }
 
-/** The text before the first question number, or all of it if the questions are in the payload. */
-export function clarificationIntroText(
-  text: string,
-  questions: readonly ClarificationQuestion[],
-): string {
+/** The text before the first question number; "" if there is none. */
+export function clarificationIntroText(text: string): string {
   const collapsed = collapseWhitespace(text)
-  if (questions.some(({ question }) => question === collapsed)) return ''
-  const firstNumber = collapsed.search(NUMBERED_QUESTION_PATTERN)
-  return (firstNumber < 0 ? collapsed : collapsed.slice(0, firstNumber))
+  return collapsed
+    .slice(0, Math.max(0, collapsed.search(NUMBERED_QUESTION_PATTERN)))
     .replace(/还需要你确认几个问题[:：]?\s*$/, '')
     .trim()
 }
