@@ -25,20 +25,26 @@ test('a value picked while a save is pending is saved too', async () => {
   expect(state()).toMatchObject({ imageCount: 7, widthInput: '1000' })
 })
 
-test('a value picked while a save is pending is saved after the project is left', async () => {
+test.each([
+  ['new brief', false],
+  ['project that loads slowly', true],
+])('a value picked while a save is pending is saved after opening a %s', async (_, isProject) => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'questions' }).project
+  const other = control.seedProject({ state: 'questions' }).project
   const { controller, operations, until } = openWorkspace(`/agent?project_id=${id}`)
   await until((current) => current.runtime.project && current.capabilities)
   const releases = [control.holdNext(CHANGE), control.holdNext(CHANGE)]
   for (const ratio of ['1:1', '16:9'] as const) operations.changeAspectRatio(ratio)
   for (const count of [5, 7]) operations.commitImageCount(count)
-  controller.visit('/agent')
+  const loadOther = control.holdNext({ path: '/api/v2/projects/:id/runtime' })
+  controller.visit(isProject ? `/agent?project_id=${other.id}` : '/agent')
   for (const release of releases) release()
   const saved = () => control.requests(CHANGE).map(({ body }) => body)
   await expect.poll(saved, { timeout: 5000 }).toHaveLength(4)
   expect(saved()).toContainEqual({ target_image_count: 7 })
   expect(saved()).toContainEqual(expect.objectContaining({ image_aspect_ratio: '16:9' }))
+  loadOther()
 })
 
 test('a value picked after returning to the project replaces one whose save is pending', async () => {

@@ -111,7 +111,9 @@ async function saveComposerImageSpec(workspace: Workspace): Promise<void> {
   const latest = latestSpec()
   if (latest === imageSpec) return
   const current = store.getState()
-  if (current.imageSpec === latest) await saveComposerImageSpec(workspace)
+  // Until the project opened next has loaded, the composer keeps the value.
+  const isOpen = current.runtime.project?.id === project.id
+  if (isOpen && current.imageSpec === latest) await saveComposerImageSpec(workspace)
   else if (!isRequestPending({ ...current, projectId: project.id }, 'patchImageSpec')) {
     await saveImageSpec(workspace, project.id, latest)
   }
