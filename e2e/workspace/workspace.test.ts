@@ -183,6 +183,20 @@ test('Escape keeps a typed size, and the project gets the size that is shown', a
   await expect.poll(() => saved().at(-1)?.body).toMatchObject({ image_width: 1000 })
 })
 
+test('the image count closes when the prompts lock it', async () => {
+  const { control } = running.service
+  const projectId = await openProject({ state: 'questions' })
+  await button('跳过追问').click()
+  const skip = { path: `/api/v2/projects/${projectId}/clarification/skip` }
+  await expect.poll(() => control.requests(skip)).toHaveLength(1)
+  await page.getByRole('button', { name: /^生成图片数量/ }).click()
+  const count = page.getByRole('dialog', { name: '生成张数设置' })
+  await count.waitFor()
+  control.finish(projectId)
+  await page.getByRole('button', { name: /不能修改图片张数$/ }).waitFor()
+  expect(await count.count()).toBe(0)
+})
+
 test('a double click unlocks a prompt without generating its image', async () => {
   await openProject({ state: 'delivered' })
   await button('调整提示词').click()

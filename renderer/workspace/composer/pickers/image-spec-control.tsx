@@ -16,6 +16,8 @@ export function ImageSpecControl({ image, count, onUnsupported4k }: ImageSpecCon
   const [open, setOpen] = useState<'spec' | 'count'>()
   const toggle = (which: 'spec' | 'count') => setOpen(open === which ? undefined : which)
   const close = () => setOpen(undefined)
+  // Locking the count remounts its chip, which the popover is anchored to.
+  if (open === 'count' && count.locked) close()
   return (
     <div className="image-spec-control">
       <ImageSpecChip
