@@ -47,10 +47,15 @@ test("a new model generates a project's images and revises one", async () => {
   await button('下载').click()
   await text('图片已保存。')
   await button('修改图片').click()
-  await page.getByPlaceholder('描述这张图片需要修改的内容').fill('标题改成“柿子熟了”')
-  await page.keyboard.press('Enter')
+  running.service.control.failNext({ path: '/v1/images/edits', status: 500 })
+  const remark = page.getByPlaceholder('描述这张图片需要修改的内容')
+  await remark.fill('标题改成“柿子熟了”')
+  await remark.press('Enter')
+  await page.getByRole('alert').waitFor()
+  await remark.press('Enter')
   await text('第 1 轮图片修改')
   await button('预览图 4 · V2').waitFor()
+  expect(await button('重试未完成图片').getAttribute('data-variant')).not.toBe('primary')
 })
 
 test('the button that cancels a queued revision appears in view', async () => {

@@ -41,12 +41,16 @@ export function buildImageGroups(project: GroupSources): ImageGroup[] {
     ...revisions(entries.filter(({ kind }) => kind === 'revision')),
     ...localJobs
       .filter((job) => job.status !== 'succeeded')
-      .map((job) => ({
-        kind: 'local-job' as const,
-        id: `local-job-${job.id}`,
-        createdAt: parseServerTime(job.updatedAt || job.createdAt) + clockOffset,
-        job,
-      })),
+      .map((job) => {
+        const createdAt = parseServerTime(job.updatedAt || job.createdAt) + clockOffset
+        const isRepeated = entries.some(
+          ({ image, kind }) =>
+            kind === job.kind &&
+            image.direction_image_index === (job.items[0]?.planIndex || 1) &&
+            image.time > createdAt,
+        )
+        return { kind: 'local-job' as const, id: `local-job-${job.id}`, createdAt, job, isRepeated }
+      }),
   ]
   return groups.sort((a, b) => a.createdAt - b.createdAt)
 }

@@ -30,4 +30,6 @@ interface LocalJobGroup {
   readonly id: string
   readonly createdAt: number
   readonly job: LocalImageJob
+  /** The same image has been revised or regenerated since, by this or another model. */
+  readonly isRepeated: boolean
 }

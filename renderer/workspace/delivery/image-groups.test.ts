@@ -28,6 +28,11 @@ const regenerated = (batch: string) => ({
   },
 })
 
+function failedRevision(minute: number): LocalImageJob {
+  const job = { id: 'job', kind: 'revision', status: 'failed', items: [{ planIndex: 2 }] }
+  return { ...job, updatedAt: at(minute) } as LocalImageJob
+}
+
 function groupsOf(
   variants: ImageVariant[],
   localImages: LocalGeneration[],
@@ -50,7 +55,7 @@ test('groups images chronologically and numbers server and local revisions toget
       local('local-regenerated', 4, { kind: 'prompt_regeneration', regenerationBatchId: 'c' }),
       local('local-revised', 5, { kind: 'revision', displayPrompt: '再亮一点' }),
     ],
-    [{ id: 'job', status: 'failed', updatedAt: at(1) } as LocalImageJob],
+    [failedRevision(1)],
   )
   const summaries = groups.map((group) =>
     group.kind === 'delivery'
@@ -67,6 +72,24 @@ test('groups images chronologically and numbers server and local revisions toget
   ])
   expect(groups.at(-1)).toMatchObject({ local: true, request: { text: '再亮一点' } })
 })
+
+test.each<[success: string, variants: ImageVariant[], images: LocalGeneration[], boolean]>([
+  ['by an own model', [], [local('revised', 2, { kind: 'revision', planIndex: 2 })], true],
+  [
+    'by the service',
+    [variant('revised', 2, { source_variant_id: 'first', direction_image_index: 2 })],
+    [],
+    true,
+  ],
+  ['before it', [], [local('revised', 0, { kind: 'revision', planIndex: 2 })], false],
+  ['with another image', [], [local('revised', 2, { kind: 'revision', planIndex: 1 })], false],
+])(
+  'whether a failed revision was repeated, after a success %s',
+  (_, variants, images, isRepeated) => {
+    const groups = groupsOf(variants, images, [failedRevision(1)])
+    expect(groups.find(({ kind }) => kind === 'local-job')).toMatchObject({ isRepeated })
+  },
+)
 
 test("a local revision continues the service's versions", () => {
   const groups = groupsOf(

@@ -5,7 +5,7 @@ import { desktopClient } from '../../../api/client/desktop-client'
 import type { DesignDirection } from '../../../api/records/design-direction'
 import { patchPlanPrompts } from '../../../api/workspace-api'
 import { SERVER_MODEL } from '../../composer/models/model-choice'
-import { isGenerationUncertain } from '../selectors/job'
+import { isGenerationUncertain, jobErrorText, lacksCredits } from '../selectors/job'
 import { isLocalBusy } from '../selectors/local-images'
 import { localConversation } from '../selectors/project'
 import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
@@ -91,6 +91,29 @@ test('generating again retries the stopped job, unless the prompts changed', asy
     project: { image_aspect_ratio: '1:1', variants: { length: 4 } },
   })
 })
+
+test.each(['failed', 'insufficient_credits', 'rejected'] as const)(
+  "after a generation of the service that ends with '%s', an own model's delivery leaves nothing to retry or pay",
+  async (ending) => {
+    const { control, service } = await startTestHost()
+    const { id } = control.seedProject({ state: 'directions', imageCount: 1 }).project
+    const own = await saveModel(service.apiUrl)
+    const { operations, until } = openWorkspace(`/agent?project_id=${id}`)
+    await until((current) => current.runtime.project && current.apiBaseUrl)
+    const isRejected = ending === 'rejected'
+    const rejection = { path: '/api/v2/projects/:id/generate', code: 'INSUFFICIENT_CREDITS' }
+    if (isRejected) control.failNext({ ...rejection, status: 402 })
+    await operations.generateImages()
+    if (!isRejected) control.endJob(id, ending)
+    operations.refetchRuntime()
+    await until((current) => jobErrorText(current) || lacksCredits(current))
+
+    operations.chooseModel(own.id)
+    await operations.generateImages()
+    const delivered = await until((current) => current.runtime.project?.status === 'delivered')
+    expect([jobErrorText(delivered), lacksCredits(delivered)]).toEqual(['', false])
+  },
+)
 
 test('a job with an unknown outcome is replaced only after a warning', async () => {
   const { control } = await startTestHost()

@@ -145,6 +145,7 @@ async function reportLocalGenerationComplete(
         }),
       (error) => showError(workspace, error, REPORT_FAILED),
     )
+    updateConversation(workspace, project.id, { insufficientCredits: false })
     setOpenProject(workspace, response.project)
     showToast(workspace, 'success', '本机图片已生成并保存到本地。')
   } catch (error) {

@@ -100,7 +100,10 @@ async function regeneratePlanLocally(
     const { items } = await desktopClient.images.generateLocal(
       regenerationRequest(workspace.store.getState(), regeneration, response.project, assets),
     )
-    updateConversation(workspace, project.id, { regenerationMarker: undefined })
+    updateConversation(workspace, project.id, {
+      regenerationMarker: undefined,
+      insufficientCredits: false,
+    })
     clearErrorMessages(workspace, project.id)
     lockPrompt(workspace, promptKey)
     const text =

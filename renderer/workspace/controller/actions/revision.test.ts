@@ -1,7 +1,8 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { desktopClient } from '../../../api/client/desktop-client'
 import type { AnnotationSubmission } from '../../annotations/image-annotation'
-import { lacksCredits } from '../selectors/job'
+import { SERVER_MODEL } from '../../composer/models/model-choice'
+import { hasNewerLocalVersion, lacksCredits } from '../selectors/job'
 import { localConversation } from '../selectors/project'
 import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
 
@@ -208,6 +209,21 @@ describe('a revision by an own model', () => {
     expect(next.state()).toMatchObject({ revision: { image: other }, annotations })
     next.operations.beginVariantRevision(variant)
     expect(next.state()).toMatchObject({ composerText: '标题大一点', annotations: [ARROW] })
+  })
+
+  test('that repeats one of the service leaves neither its retry nor a recharge prominent', async () => {
+    const { control, variant, operations, until, state } = await openWithOwnModel()
+    const own = state().modelChoice
+    operations.chooseModel(SERVER_MODEL)
+    await operations.sendComposer(submissionFor(variant.id))
+    control.endJob(state().projectId, 'insufficient_credits')
+    await until(lacksCredits)
+    expect(hasNewerLocalVersion(state())).toBe(false)
+
+    operations.chooseModel(own)
+    operations.beginVariantRevision(variant)
+    await operations.sendComposer(submissionFor(variant.id))
+    await until(hasNewerLocalVersion)
   })
 
   test('that the user cancels returns to the composer without an error', async () => {

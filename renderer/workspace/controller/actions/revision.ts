@@ -188,7 +188,10 @@ async function reviseWithLocalModel(workspace: Workspace, revision: Revision): P
           annotationSnapshot: revision.snapshot && { ...revision.snapshot },
         })
       })
-      updateConversation(workspace, projectId, NO_PENDING_MESSAGES)
+      updateConversation(workspace, projectId, {
+        ...NO_PENDING_MESSAGES,
+        insufficientCredits: false,
+      })
       clearErrorMessages(workspace, projectId)
       showToast(workspace, 'success', '修改图已保存到本地。')
     } catch (error) {
@@ -242,7 +245,8 @@ async function sourceFields(
     const { image } = target
     // The server model cannot revise a local image, so fall back to the model that generated it.
     const profileId = selectedProfileId(modelChoice) ?? image.profileId
-    return { profileId, projectId: image.projectId, sourceImageId: image.id }
+    const { projectId, planIndex, id } = image
+    return { profileId, projectId, planIndex, sourceImageId: id }
   }
   const imageUrl = resolveMediaUrl(target.image.image_url, apiBaseUrl)
   const { dataUrl, mimeType } = await desktopClient.media.imageToDataUrl(imageUrl)

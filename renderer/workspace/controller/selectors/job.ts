@@ -1,5 +1,6 @@
 import { isActiveJobStatus } from '../../../api/records/workflow-job'
 import { INSUFFICIENT_CREDITS } from '../../conversation/is-insufficient-credits'
+import { workflowKind } from '../../conversation/progress/workflow-job-progress'
 import type { WorkspaceState } from '../state/workspace-state'
 import { lastGeneration } from './local-images'
 import { isRetired, localConversation } from './project'
@@ -26,14 +27,36 @@ export function isGenerationUncertain({ runtime, localJobs }: WorkspaceState): b
   return [runtime.job, lastGeneration(localJobs)].some((job) => job?.status === 'outcome_unknown')
 }
 
+/** Whether an own model has delivered the project in place of the service's generation. */
+function isDeliveredLocally({ runtime: { project, job }, localJobs }: WorkspaceState): boolean {
+  return (
+    project?.status === 'delivered' &&
+    job !== undefined &&
+    workflowKind(job) === 'generation' &&
+    lastGeneration(localJobs)?.status === 'succeeded'
+  )
+}
+
+/** Whether an own model has revised or regenerated an image since the service's job started. */
+export function hasNewerLocalVersion(state: WorkspaceState): boolean {
+  const startTime = jobStartTime(state)
+  return state.localImages.some(
+    ({ kind, createdAt }) => kind !== 'generation' && Date.parse(createdAt) > startTime,
+  )
+}
+
 export function lacksCredits(state: WorkspaceState): boolean {
   const { job } = state.runtime
-  const jobLacksCredits = job?.status === 'failed' && job.error_code === INSUFFICIENT_CREDITS
+  const jobLacksCredits =
+    job?.status === 'failed' &&
+    job.error_code === INSUFFICIENT_CREDITS &&
+    !isDeliveredLocally(state)
   return jobLacksCredits || localConversation(state).insufficientCredits
 }
 
 /** Why the latest job did not succeed; "" if it did, or if it failed for lack of credits. */
 export function jobErrorText(state: WorkspaceState): string {
+  if (isDeliveredLocally(state)) return ''
   const { job } = state.runtime
   const defaultMessage = job && STOPPED_JOB_MESSAGES[job.status]
   return defaultMessage && !lacksCredits(state) ? job.error_summary || defaultMessage : ''

@@ -36,7 +36,7 @@ function splitOnce(node: string): string[] {
   return colon < 0 ? [node] : [node.slice(0, colon), node.slice(colon + 1)]
 }
 
-function workflowKind(job: WorkflowJob): keyof typeof WORKFLOW_NODE_LABELS {
+export function workflowKind(job: WorkflowJob): keyof typeof WORKFLOW_NODE_LABELS {
   switch (job.workflow_name) {
     case 'project_intake_v2':
       return 'intake'

@@ -39,7 +39,7 @@ function TimelineRow({ entry, getAssets, ...participants }: TimelineRowProps) {
     case 'direction':
       return <DirectionsBubble />
     case 'image':
-      if (entry.group.kind === 'local-job') return <LocalJobRow job={entry.group.job} />
+      if (entry.group.kind === 'local-job') return <LocalJobRow {...entry.group} />
       return <DeliveryRow {...participants} group={entry.group} />
   }
 }

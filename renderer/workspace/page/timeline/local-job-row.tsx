@@ -6,7 +6,12 @@ import { isRetired } from '../../controller/selectors/project'
 import { useWorkspace, useWorkspaceOperations } from '../../controller/use-workspace'
 import { LocalJobCard } from '../../delivery/local-job-card'
 
-export function LocalJobRow({ job }: { job: LocalImageJob }) {
+interface LocalJobRowProps {
+  job: LocalImageJob
+  isRepeated: boolean
+}
+
+export function LocalJobRow({ job, isRepeated }: LocalJobRowProps) {
   const pending = useWorkspace(
     (state) =>
       isRetired(state) ||
@@ -20,7 +25,7 @@ export function LocalJobRow({ job }: { job: LocalImageJob }) {
     <LocalJobCard
       job={job}
       pending={pending}
-      isNextStep={isAwaited || job.kind !== 'generation'}
+      isNextStep={isAwaited || (job.kind !== 'generation' && !isRepeated)}
       replaced={replaced}
       keepsSpec={isAwaited && Boolean(job.workflowManifestSha256)}
       onAction={(action) => runLocalJobAction({ action, id: job.id })}

@@ -5,6 +5,7 @@ import { isRequestPending } from '../../controller/selectors/activity'
 import {
   canCancelJob,
   canRetryJob,
+  hasNewerLocalVersion,
   isServerJobActive,
   jobErrorText,
   jobStartTime,
@@ -17,7 +18,7 @@ import {
   localInitialImages,
   localSubmission,
 } from '../../controller/selectors/local-images'
-import { isRetired } from '../../controller/selectors/project'
+import { isRetired, localConversation } from '../../controller/selectors/project'
 import type { WorkspaceState } from '../../controller/state/workspace-state'
 import { useWorkspace, useWorkspaceOperations } from '../../controller/use-workspace'
 import { DesignerRow } from '../../conversation/designer-row'
@@ -32,6 +33,9 @@ import { CurrentDesignerAvatar } from './current-designer-avatar'
 export function WorkflowRows() {
   const retired = useWorkspace(isRetired)
   const isOutOfCredits = useWorkspace(lacksCredits)
+  const isRechargeNextStep = useWorkspace(
+    (state) => localConversation(state).insufficientCredits || !hasNewerLocalVersion(state),
+  )
   const showsProgress = useWorkspace((state) => isServerJobActive(state) || state.runtime.failed)
   if (retired) {
     return (
@@ -49,7 +53,7 @@ export function WorkflowRows() {
           title="积分不足"
         >
           <p>当前积分不足，请充值后再试。</p>
-          <Button variant="primary" onClick={openRecharge}>
+          <Button variant={isRechargeNextStep ? 'primary' : undefined} onClick={openRecharge}>
             去充值
           </Button>
           <RetryJobButton />
@@ -65,7 +69,9 @@ export function WorkflowRows() {
 function JobErrorRow() {
   const error = useWorkspace(jobErrorText)
   const title = useWorkspace(({ runtime: { job } }) => (job ? stoppedJobTitle(job) : ''))
-  const isNextStep = useWorkspace((state) => !canContinueGeneration(state))
+  const isNextStep = useWorkspace(
+    (state) => !canContinueGeneration(state) && !hasNewerLocalVersion(state),
+  )
   if (!error) return null
   return (
     <StateCard
