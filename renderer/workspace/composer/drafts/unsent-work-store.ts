@@ -88,6 +88,7 @@ const PendingInputSchema = v.object({
   annotations: v.optional(listOf(AnnotationSchema)),
   messageId: v.optional(v.string()),
   jobId: v.optional(v.string()),
+  sentAt: v.optional(v.number()),
   localJobsSince: v.optional(v.number()),
   isRestored: v.optional(v.boolean()),
 })

@@ -57,6 +57,8 @@ export interface SentInput extends ComposerDraft {
 export interface PendingInput extends SentInput {
   readonly messageId?: string
   readonly jobId?: string
+  /** When the request was sent, in epoch milliseconds. Absent once it has failed. */
+  readonly sentAt?: number
   /**
    * When a revision was first sent to an own model, in epoch milliseconds. The local revision jobs
    * created since then are its own.

@@ -142,6 +142,45 @@ test.each(['the open page', 'a reloaded page', 'a page opened again', 'a page th
   },
 )
 
+test.each(['a revision', 'an edited revision', 'a message'])(
+  'after a reload during the upload of %s, the page notices that it arrives',
+  async (input) => {
+    const { control, runtime: host } = await startTestHost()
+    const { id } = control.seedProject({ state: 'delivered', imageCount: 1 }).project
+    const path = `/agent?project_id=${id}`
+    const closed = openWorkspace(path)
+    const { runtime } = await closed.until((current) => current.runtime.project)
+    const variant = runtime.project!.variants![0]!
+    let finishUpload = () => {}
+    const upload = new Promise<void>((resolve) => {
+      finishUpload = resolve
+    })
+    const call = host.call.bind(host)
+    vi.spyOn(host, 'call').mockImplementation(async (channel, args) => {
+      if (JSON.stringify(args).includes('"POST"')) await upload
+      return call(channel, args)
+    })
+    if (input === 'a message') closed.operations.editComposerText('标题大一点')
+    else closed.operations.beginVariantRevision(variant)
+    const submission = input === 'a message' ? undefined : submissionFor(variant.id)
+    void closed.operations.sendComposer(submission)
+    closed.controller.stop()
+
+    const { operations, until, state } = openWorkspace(path)
+    await until(({ composerText }) => composerText === '标题大一点')
+    const isEdited = input === 'an edited revision'
+    if (isEdited) operations.editComposerText('标题小一点')
+    finishUpload()
+    await until(
+      ({ runtime: { project, job } }) =>
+        job?.workflow_name === 'revision_v2' ||
+        project?.messages?.some((message) => message.content_text === '标题大一点'),
+    )
+    expect(state().composerText).toBe(isEdited ? '标题小一点' : '')
+    expect(state().revision !== undefined).toBe(isEdited)
+  },
+)
+
 describe('a revision by an own model', () => {
   const OWN_MODEL = { path: '/v1/images/edits' }
 

@@ -7,9 +7,11 @@ const RUNTIME = '/api/v2/projects/:id/runtime'
 test('polls a running job every 2 s, every 10 s while hidden, and stops when its outcome is known', async () => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'intake' }).project
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   onTestFinished(() => void vi.useRealTimers())
-  const { controller, page, queryClient, operations } = openWorkspace(`/agent?project_id=${id}`)
+  const { controller, page, queryClient, operations, unsentWork } = openWorkspace(
+    `/agent?project_id=${id}`,
+  )
 
   async function settleRequests() {
     do await setImmediate()
@@ -49,4 +51,15 @@ test('polls a running job every 2 s, every 10 s while hidden, and stops when its
   controller.visit(`/agent?project_id=${uncertain.project.id}`)
   await settleRequests()
   expect(await pollsDuring(10)).toBe(5)
+
+  // The input of an earlier page may still be on its way to the service.
+  const { id: awaiting } = control.seedProject({ state: 'questions' }).project
+  const input = { composerText: '用在门店', composerAssets: [], sentAt: Date.now() }
+  unsentWork.setState({ pending: { [awaiting]: input } })
+  controller.visit(`/agent?project_id=${awaiting}`)
+  await settleRequests()
+  expect(await pollsDuring(10)).toBe(5)
+  await pollsDuring(52)
+  expect(await pollsDuring(10)).toBe(0)
+  expect(unsentWork.getState().pending).toEqual({})
 })

@@ -7,7 +7,7 @@ import { fetchWorkflowRuntime } from '../../../api/workspace-api'
 import { areLocalJobsRunning } from '../selectors/local-images'
 import type { Workspace } from '../state/workspace'
 import { localImagesQuery, projectAssetsQuery } from '../updates/project-queries'
-import { settleLocalRevision } from '../updates/restore-input'
+import { mayBeSending, settleLocalRevision } from '../updates/restore-input'
 import { applyRuntime } from './apply-runtime'
 import { observeQuery, setIfChanged } from './observe-query'
 import { runtimePollInterval } from './polling'
@@ -45,7 +45,7 @@ export function subscribeToRuntime(
     },
     refetchOnMount: 'always' as const,
     refetchInterval: ({ state }: { state: { data?: WorkflowRuntime; status: string } }) =>
-      runtimePollInterval(state, !document.hidden),
+      runtimePollInterval(state, !document.hidden, mayBeSending(workspace)),
   }
   const { observer, unsubscribe } = observeQuery(workspace, options, (result) =>
     applyRuntime(workspace, result),

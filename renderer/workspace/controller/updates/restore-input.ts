@@ -18,6 +18,9 @@ import { clearErrorMessages, updateConversation } from './conversation'
 import { changeStoredDraft } from './project-draft'
 import { showToast } from './toasts'
 
+/** As long as a page waits for a response. */
+const SENDING_TIMEOUT_MS = 60_000
+
 /** The composer is cleared on send, not on success, so that text typed in between is kept. */
 export const EMPTY_COMPOSER: ComposerDraft = { composerText: '', composerAssets: [] }
 
@@ -60,7 +63,7 @@ export async function sendInput<Result>(
   // A page that has just opened may not know yet what became of an earlier page's input.
   const earlier = unsentWork.getState().pending[projectId]
   if (earlier && !earlier.isRestored) store.setState((state) => withRestoredInput(state, earlier))
-  storePendingInput(unsentWork, projectId, pending)
+  storePendingInput(unsentWork, projectId, { ...pending, sentAt: Date.now() })
   try {
     const result = await send()
     removePendingInput(unsentWork, projectId)
@@ -79,9 +82,19 @@ export async function sendInput<Result>(
   }
 }
 
+/** Whether the host may still be sending the open project's input for a page that has closed. */
+export function mayBeSending({ store, unsentWork }: Workspace): boolean {
+  const state = store.getState()
+  const { sentAt, localJobsSince } = unsentWork.getState().pending[state.projectId] ?? {}
+  if (!sentAt || localJobsSince || isRequestPending(state, ...SENDING_REQUESTS)) return false
+  // The clock may have been set back.
+  return Math.abs(Date.now() - sentAt) < SENDING_TIMEOUT_MS
+}
+
 /**
  * Settles input whose response was lost: if the service has not received it, it returns to the
- * composer; otherwise a copy that was already restored is removed, with the error.
+ * composer; otherwise a copy that was already restored is removed, with the error. After a reload, the
+ * service may receive it only once it is back in the composer.
  */
 export function settlePendingInput(workspace: Workspace): void {
   const { store, queryClient, unsentWork } = workspace
@@ -97,7 +110,10 @@ export function settlePendingInput(workspace: Workspace): void {
     ? job?.workflow_name === 'revision_v2' && job.id !== input.jobId
     : hasUserMessage(project, input.composerText, input.messageId)
   if (!isReceived && isServerJobActive(state)) return
-  removePendingInput(unsentWork, project.id)
+  if (isReceived || !mayBeSending(workspace)) removePendingInput(unsentWork, project.id)
+  else if (!input.isRestored) {
+    storePendingInput(unsentWork, project.id, { ...input, isRestored: true })
+  }
   if (!isReceived && !input.isRestored) {
     store.setState((current) => withRestoredInput(current, input))
   }
