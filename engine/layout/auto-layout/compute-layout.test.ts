@@ -176,6 +176,16 @@ describe('flex and grid frames', () => {
       ['0 0 60 120', '51 0 9 9'],
     ],
     [
+      'only the parent of a grid applies its size limits',
+      {
+        ...GRID,
+        maxWidth: 60,
+        minHeight: 120,
+        children: [{ ...ROW, ...size(90, 90), children: [{ ...GRID, maxWidth: 20 }] }],
+      },
+      ['0 0 100 100', '0 0 30 90', '0 0 20 100'],
+    ],
+    [
       'nested frames inherit the direction',
       { layoutDirection: 'RTL', children: [{ ...ROW, children: [size(10, 10)] }] },
       ['0 0 100 100', '0 0 100 100', '90 0 10 10'],

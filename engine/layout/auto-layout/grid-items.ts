@@ -17,7 +17,7 @@ export function hasRowTracks(grid: SceneNode): boolean {
   return grid.gridTemplateRows.length > 0
 }
 
-/** The item of the grid that a pass starts at. */
+/** The item of the grid that a pass starts at. Its size limits apply only in its parent's pass. */
 export function gridRootItem(
   graph: NodeLookup,
   grid: SceneNode,
@@ -25,7 +25,6 @@ export function gridRootItem(
 ): LayoutItem {
   const style: ItemStyle = { width: grid.width }
   if (hasRowTracks(grid) || grid.height > 0) style.height = grid.height
-  setSizeLimits(style, grid)
   return gridContainer(graph, grid, direction, style)
 }
 

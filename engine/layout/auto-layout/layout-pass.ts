@@ -61,15 +61,14 @@ function writeNestedFrame(
   else writeFrame(graph, frame, computed)
 }
 
-/** The frame's lengths, as they follow its content and its size limits. */
+/** The lengths that follow the frame's content and, except in a grid, its size limits. */
 function frameLengths(
   frame: SceneNode,
   children: readonly SceneNode[],
   computed: Size,
 ): Partial<Size> {
+  if (frame.layoutMode === 'GRID') return hasRowTracks(frame) ? {} : { height: computed.height }
   const lengths = limitedSize(frame, frame)
-  if (frame.layoutMode === 'GRID')
-    return hasRowTracks(frame) ? lengths : { ...lengths, height: computed.height }
   for (const dimension of DIMENSIONS) {
     if (sizingAlong(frame, dimension) !== 'HUG') continue
     if (dimension === crossDimension(frame) && hugsImportedStretchChild(frame, children)) continue

@@ -4,6 +4,7 @@ import {
   resizeGeometry,
   snapshotGeometry,
 } from '../../../document/geometry/resize-geometry'
+import { isFlex } from '../../../document/graph/flow-children'
 import type { SceneGraph } from '../../../document/graph/scene-graph'
 import { existingNodes } from '../../../document/graph/traversal'
 import type { NodeId } from '../../../document/records/node-id'
@@ -88,7 +89,7 @@ function computeResizePreview(
   if (!isScalable(before.width)) delta.x = 0
   if (!isScalable(before.height)) delta.y = 0
   // The layout would apply a frame's limits without keeping the opposite handle in place.
-  const limits = node.layoutMode === 'NONE' ? {} : pickKeys(node, SIZE_LIMIT_FIELDS)
+  const limits = isFlex(node) ? pickKeys(node, SIZE_LIMIT_FIELDS) : {}
   const rect = resizeRect(handle, { ...before, ...limits }, delta, shiftKey)
   // At the original size `resizeGeometry` returns no outlines, so the original ones must replace
   // the scaled preview.

@@ -65,14 +65,20 @@ describe('resize', () => {
     },
   )
 
-  test("a frame's size limits keep its opposite edge in place", async () => {
-    const { mouse, editor, node } = await createInputFixture([
-      box('row', 100, 0, 100, 50, { type: 'FRAME', layoutMode: 'HORIZONTAL', maxWidth: 120 }),
-    ])
-    editor.select(['row'])
-    mouse.drag([100, 25], [40, 25])
-    expect(node('row')).toMatchObject({ x: 80, width: 120 })
-  })
+  test.each([
+    ['HORIZONTAL', { x: 80, width: 120 }],
+    ['GRID', { x: 40, width: 160 }],
+  ] as const)(
+    "the size limits of a %s frame don't move its opposite edge",
+    async (layoutMode, expected) => {
+      const { mouse, editor, node } = await createInputFixture([
+        box('frame', 100, 0, 100, 50, { type: 'FRAME', layoutMode, maxWidth: 120 }),
+      ])
+      editor.select(['frame'])
+      mouse.drag([100, 25], [40, 25])
+      expect(node('frame')).toMatchObject(expected)
+    },
+  )
 
   test("a container's children and its own outline follow a resize, and undo restores them", async () => {
     const vectorNetwork = { vertices: [{ x: 100, y: 100 }], segments: [], regions: [] }
