@@ -113,8 +113,8 @@ test('a paste is centered on the page point, in the selected frame or beside the
   }
 })
 
-test('copies of a frame are pasted beside it, and into another frame where they are seen', async () => {
-  const { editor, graph, add } = editorFixture()
+test('copies are pasted beside one selected original, on the page for several, and into another frame where they are seen', async () => {
+  const { editor, graph, page, add } = editorFixture()
   const parent = add('FRAME', { width: 900 })
   const frames = [add('FRAME', { x: 500 }, parent), add('FRAME', { x: 700 }, parent)]
   const { own, figma } = await copy(editor, frames.slice(0, 1))
@@ -123,9 +123,8 @@ test('copies of a frame are pasted beside it, and into another frame where they 
   for (const html of [figma, figma]) await editor.pasteFromHTML(html)
   const pair = await copy(editor, frames)
   await editor.pasteFromHTML(pair.own)
-  expect(graph.getChildren(parent.id).map(({ x }) => x)).toEqual([
-    500, 700, 520, 520, 400, 400, 520, 720,
-  ])
+  expect(graph.getChildren(parent.id).map(({ x }) => x)).toEqual([500, 700, 520, 520, 400, 400])
+  expect(editor.getSelectedNodes()).toMatchObject([520, 720].map((x) => ({ parentId: page.id, x })))
 
   const [small, locked] = [add('FRAME'), add('FRAME', { locked: true }, parent)]
   editor.select([small.id])

@@ -7,11 +7,12 @@ import type { NodeId } from '../../../document/records/node-id'
 import type { LocalPoint, PagePoint } from '../../../document/records/point'
 import { clipsChildren, type SceneNode } from '../../../document/records/scene-node'
 import type { EditorCommandContext } from '../../command-context'
+import { getSelectedNode } from '../navigation/selection'
 
 /**
- * The parent for new nodes: the entered container, else the one selected container, else the parent
- * that the selected nodes share, else the page. Nodes go beside `copies` of themselves, beside a
- * locked container, and beside one that would clip them away at their point, not inside.
+ * The parent for new nodes: the entered container, else the one selected container or the parent of
+ * the one selected node, else the page. Nodes go beside `copies` of themselves, beside a locked
+ * container, and beside one that would clip them away at their point, not inside.
  */
 export function pasteTargetId(
   context: EditorCommandContext,
@@ -33,13 +34,13 @@ export function pasteTargetId(
 }
 
 function selectedTargetId(
-  { graph, state }: EditorCommandContext,
+  context: EditorCommandContext,
   copies: ReadonlySet<NodeId>,
 ): NodeId | null {
-  const [first, ...others] = existingNodes(graph, state.selectedIds)
-  if (!first || first.type === 'CANVAS') return null
-  if (others.length === 0 && graph.isContainer(first.id) && !copies.has(first.id)) return first.id
-  return others.every(({ parentId }) => parentId === first.parentId) ? first.parentId : null
+  const selected = getSelectedNode(context)
+  if (!selected || selected.type === 'CANVAS') return null
+  const { id, parentId } = selected
+  return context.graph.isContainer(id) && !copies.has(id) ? id : parentId
 }
 
 export function pointInTarget(graph: SceneGraph, targetId: NodeId, point: PagePoint): LocalPoint {
