@@ -110,7 +110,7 @@ describe('a rotated, flipped node in a rotated frame', () => {
   test('gets a flash ring that closes in, holds and fades', () => {
     const { draw, local } = setUp()
     now = 1000
-    renderer.flashes.flashNode('node')
+    renderer.flashNode('node')
     const alphaAt = (age: number, margin: number) => {
       now = 1000 + age
       const { rgbaAt } = draw({})
@@ -119,7 +119,7 @@ describe('a rotated, flipped node in a rotated frame', () => {
     expect([alphaAt(100, 20), alphaAt(400, 5), alphaAt(750, 5), alphaAt(901, 5)]).toEqual(
       [0.5, 1, 0.75, 0].map((alpha) => expect.closeTo(alpha, 1)),
     )
-    expect(renderer.flashes.hasActiveFlashes).toBe(false)
+    expect(renderer.hasActiveFlashes).toBe(false)
   })
 })
 
@@ -214,20 +214,27 @@ test('auto layout hints hatch the hovered part, mark paddings and gaps, and skip
   expect(inked({ kind: 'spacing' })).toEqual([])
 })
 
-test('assistant marks end with a done flash only for marked nodes', () => {
+test('assistant marks end with a done flash only for marked nodes, and can be cleared', () => {
   const { draw } = overlaysOf(rect('node', 100, 100))
-  const { flashes } = renderer
-  flashes.aiMarkDone(['node'])
-  expect(flashes.hasActiveFlashes).toBe(false)
+  renderer.aiMarkDone(['node'])
+  expect(renderer.hasActiveFlashes).toBe(false)
   const ringAt = (time: number) => {
     now = time
     return draw({}).rgbaAt({ x: 150, y: 95 })
   }
-  flashes.aiMarkActive(['node'])
+  renderer.aiMarkActive(['node'])
   expect([ringAt(375)[3], ringAt(1125)[3]]).toEqual([204, 77])
-  flashes.aiMarkDone(['node'])
+  renderer.aiMarkDone(['node'])
   expect(ringAt(1125 + 240)).toEqual([41, 186, 92, 255])
-  expect([ringAt(1125 + 801)[3], flashes.hasActiveFlashes]).toEqual([0, false])
+  expect([ringAt(1125 + 801)[3], renderer.hasActiveFlashes]).toEqual([0, false])
+
+  renderer.aiMarkActive(['node'])
+  renderer.aiClearActive()
+  expect(renderer.hasActiveFlashes).toBe(false)
+  renderer.aiFlashDone(['node'])
+  expect(renderer.hasActiveFlashes).toBe(true)
+  renderer.aiClearAll()
+  expect(renderer.hasActiveFlashes).toBe(false)
 })
 
 test("a remote cursor's name leaves the label font's size alone", () => {

@@ -76,7 +76,7 @@ export function pagePixelRatio(): number {
 export class CanvasRenderer implements Camera {
   readonly resources: PaintResources
   readonly text: TextResources
-  readonly flashes: NodeFlashes
+  private readonly flashes: NodeFlashes
   readonly labelCache = new LabelCache()
   readonly profiler: RenderProfiler
   private readonly pictures: PictureCaches
@@ -268,6 +268,36 @@ export class CanvasRenderer implements Camera {
 
   private labelQuery(graph: SceneGraph, x: number, y: number, font: Font | null): LabelQuery {
     return { graph, point: { x, y }, zoom: this.zoom, text: this.text, font }
+  }
+
+  // The engine starts no flashes: they are for its host.
+
+  get hasActiveFlashes(): boolean {
+    return this.flashes.hasActiveFlashes
+  }
+
+  flashNode(nodeId: NodeId): void {
+    this.flashes.flashNode(nodeId)
+  }
+
+  aiMarkActive(nodeIds: readonly NodeId[]): void {
+    this.flashes.aiMarkActive(nodeIds)
+  }
+
+  aiMarkDone(nodeIds: readonly NodeId[]): void {
+    this.flashes.aiMarkDone(nodeIds)
+  }
+
+  aiFlashDone(nodeIds: readonly NodeId[]): void {
+    this.flashes.aiFlashDone(nodeIds)
+  }
+
+  aiClearActive(): void {
+    this.flashes.aiClearActive()
+  }
+
+  aiClearAll(): void {
+    this.flashes.aiClearAll()
   }
 
   /** The last "scene" frame showed a scaled image; draw again at `sceneBackingPreviewUntil`. */
