@@ -4,7 +4,7 @@ import { overrideKeyOf } from '../../../document/records/component-fields'
 import { isEmpty, keysOf, omitKeys } from '../../../document/records/plain-data'
 import type { NodeChanges, SceneNode } from '../../../document/records/scene-node'
 import { checkNestingDepth } from '../../nesting-limit'
-import { assignedProperties } from './component-properties'
+import { assignedProperties, switchedByName } from './component-properties'
 import type { InstanceResolutionContext } from './context'
 import { copyFields, overrideChanges } from './copy-fields'
 import { importedOriginalOf, locateOverrides } from './locate-overrides'
@@ -97,6 +97,10 @@ function fillInstance(
     const swappedTo = swapTarget(context, node, own?.swapGuid ?? swapGuid)
     if (swappedTo) {
       Object.assign(changes, swapUpdates(graph, node, swappedTo))
+      if (node.componentPropertyReferences.length === 0) {
+        const name = changes.name ?? node.name
+        Object.assign(changes, switchedByName(graph, component!, name, stored?.assignments))
+      }
       own = withSelfOverrides(
         mergeOverrides([replacedOverrides(context, node), own ?? {}]),
         swappedTo,

@@ -213,6 +213,27 @@ describe.each(SOURCES)('%s', (_, read) => {
     expect(graph.getChildren(findNode(graph, 'n43').id)).toMatchObject([{ type: 'STAR' }, {}])
   })
 
+  test('a swapped instance that refers to no property follows the switch of its name', async () => {
+    const graph = await read(
+      documentChanges([
+        { ...symbol(10, label(11)), name: 'icon' },
+        { ...symbol(15, change(16, 'STAR')), name: 'show_icon' },
+        change(20, 'SYMBOL', {
+          componentPropDefs: [{ id: guid(4), name: 'Show Icon', type: 'BOOL' }],
+          children: [
+            instance(21, 10, [], { name: 'icon' }),
+            instance(22, 15, [], { name: 'show_icon' }),
+          ],
+        }),
+        instance(40, 20, [swapTo(15, 21)], assign(4, { boolValue: false })),
+      ]),
+    )
+    expect(graph.getChildren(findNode(graph, 'n40').id)).toMatchObject([
+      { name: 'show_icon', visible: false },
+      { name: 'show_icon', visible: true },
+    ])
+  })
+
   test('properties change the layers that refer to them, and only by a stored value', async () => {
     const graph = await read(
       documentChanges([
