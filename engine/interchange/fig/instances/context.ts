@@ -7,14 +7,16 @@ import type { ChangeMap } from '../import/change-maps'
 import type { AssetKeyMap } from '../values/asset-keys'
 import type { StoredOverrides } from './stored-overrides'
 
-/** Imported layers by a key; null where the key is ambiguous. */
-export type LayerIndex = ReadonlyMap<string, SceneNode | null>
+/** Imported layers by GUID and by override key. */
+export type LayersByGuid = ReadonlyMap<GuidText, SceneNode>
 
 /** The imported layers of a component, without the content of its instances. */
 export interface OwnLayers {
-  byKey: LayerIndex
-  /** The key in `byKey` that tells an instance from others of the same name. */
-  orderKeys: ReadonlyMap<SceneNode, string>
+  byGuid: LayersByGuid
+  /** By type and name, from top to bottom. */
+  byName: ReadonlyMap<string, readonly SceneNode[]>
+  /** Each layer's index in its list in `byName`. */
+  places: ReadonlyMap<SceneNode, number>
 }
 
 /** The state of one `resolveFigInstances` run. */
@@ -36,7 +38,7 @@ export interface InstanceResolutionContext {
   resolved: Map<NodeId, boolean>
   /** The caches of `locateOverrides`, by component. */
   ownLayers: Map<SceneNode, OwnLayers>
-  holders: Map<SceneNode, LayerIndex>
+  holders: Map<SceneNode, LayersByGuid>
   /** The caches of `replacedOverrides`. */
   overridesInside: Map<SceneNode, StoredOverrides>
   located: Map<StoredOverrides, ReadonlyMap<SceneNode, StoredOverrides>>

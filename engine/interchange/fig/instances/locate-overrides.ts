@@ -2,7 +2,7 @@ import { originalIdOf, ownerOf } from '../../../document/graph/instance-links'
 import { closestNode, descendantsOf } from '../../../document/graph/traversal'
 import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
 import type { GuidText } from '../../kiwi/guid'
-import type { InstanceResolutionContext, LayerIndex, OwnLayers } from './context'
+import type { InstanceResolutionContext, LayersByGuid, OwnLayers } from './context'
 import { addEntry, mergeOverrides, type StoredOverrides } from './stored-overrides'
 
 /**
@@ -16,13 +16,13 @@ export function locateOverrides(
   { below }: StoredOverrides = {},
 ): ReadonlyMap<SceneNode, StoredOverrides> {
   if (!below?.size) return new Map()
-  const layers = ownLayersOf(context, component).byKey
+  const layers = ownLayersOf(context, component)
   const exact = new Map<SceneNode, StoredOverrides[]>()
   const guessed = new Map<SceneNode, StoredOverrides[]>()
   const strays: [GuidText, StoredOverrides][] = []
   function visit(entries: ReadonlyMap<GuidText, StoredOverrides>): void {
     for (const [key, entry] of entries) {
-      const layer = layers.get(key)
+      const layer = layers.byGuid.get(key)
       if (!layer) {
         strays.push([key, entry])
         continue
@@ -33,13 +33,12 @@ export function locateOverrides(
   }
   visit(below)
   for (const [key, entry] of strays) {
-    const holders = holdersIn(context, component)
-    const isInside = holders.has(key)
+    const holder = holdersIn(context, component).get(key)
     const named = layerNamed(context, key)
-    const layer = isInside ? holders.get(key) : layerLike(context, layers, named)
-    if (layer) addEntry(guessed, layer, isInside ? { below: new Map([[key, entry]]) } : entry)
+    const layer = holder ?? layerLike(context, layers, named)
+    if (layer) addEntry(guessed, layer, holder ? { below: new Map([[key, entry]]) } : entry)
     // This may add further strays.
-    if (!isInside && named && named.type !== 'INSTANCE' && entry.below) visit(entry.below)
+    if (!holder && named && named.type !== 'INSTANCE' && entry.below) visit(entry.below)
   }
   return new Map(
     Array.from(new Set([...guessed.keys(), ...exact.keys()]), (layer) => [
@@ -62,62 +61,58 @@ function ownLayersOf(
 function holdersIn(
   { graph, holders }: InstanceResolutionContext,
   component: SceneNode,
-): LayerIndex {
+): LayersByGuid {
   const index = holders.get(component) ?? indexHolders(graph, component)
   holders.set(component, index)
   return index
 }
 
-/**
- * The component's own layers by GUID and override key, by type and name if that is unique, and
- * instances also by their order among those of the same name.
- */
 function indexOwnLayers(graph: NodeLookup, component: SceneNode): OwnLayers {
-  const index = new Map<string, SceneNode | null>()
-  const orderKeys = new Map<SceneNode, string>()
+  const byGuid = new Map<GuidText, SceneNode>()
+  const byName = new Map<string, SceneNode[]>()
+  const places = new Map<SceneNode, number>()
   const layers = descendantsOf(graph, component.id).filter(({ source }) => source.id)
-  for (const layer of layers) {
-    index.set(layer.source.id!, layer)
-    const name = nameKeyOf(layer)
-    index.set(name, index.has(name) ? null : layer)
-  }
-  const counts = new Map<string, number>()
-  for (const layer of layers.toSorted((a, b) => a.y - b.y || a.x - b.x)) {
-    if (layer.type !== 'INSTANCE') continue
-    const name = nameKeyOf(layer)
-    const position = counts.get(name) ?? 0
-    counts.set(name, position + 1)
-    orderKeys.set(layer, `${position} ${name}`)
-    index.set(`${position} ${name}`, layer)
-  }
+  for (const layer of layers) byGuid.set(layer.source.id!, layer)
   // An override key may also be the GUID of another layer. Paths mean the key.
-  for (const layer of layers) if (layer.overrideKey) index.set(layer.overrideKey, layer)
-  return { byKey: index, orderKeys }
+  for (const layer of layers) if (layer.overrideKey) byGuid.set(layer.overrideKey, layer)
+  for (const layer of layers.toSorted((a, b) => a.y - b.y || a.x - b.x)) {
+    const name = nameKeyOf(layer)
+    const namesakes = byName.get(name) ?? []
+    places.set(layer, namesakes.length)
+    namesakes.push(layer)
+    byName.set(name, namesakes)
+  }
+  return { byGuid, byName, places }
 }
 
-/** The nested instances by the key of each layer in them, null for one that several layers have. */
-function indexHolders(graph: NodeLookup, component: SceneNode): LayerIndex {
-  const index = new Map<string, SceneNode | null>()
+/** The first nested instance that contains each layer, by the layer's GUID and override key. */
+function indexHolders(graph: NodeLookup, component: SceneNode): LayersByGuid {
+  const direct = new Map<GuidText, SceneNode>()
+  const nested = new Map<GuidText, SceneNode>()
   for (const holder of descendantsOf(graph, component.id)) {
     if (!holder.source.id || holder.type !== 'INSTANCE') continue
     for (const copy of descendantsOf(graph, holder.id)) {
-      for (const key of keysOf(importedOriginalOf(graph, copy)))
-        index.set(key, index.has(key) ? null : holder)
+      const instance = closestNode(graph, copy.parentId!, ({ type }) => type === 'INSTANCE')
+      const index = instance === holder ? direct : nested
+      for (const key of guidsOf(importedOriginalOf(graph, copy)))
+        if (!index.has(key)) index.set(key, holder)
     }
   }
-  return index
+  // A path more likely leaves out one instance than several.
+  return new Map([...nested, ...direct])
 }
 
 /** The layer that stands for one of another component, such as the second of three tabs. */
 function layerLike(
   context: InstanceResolutionContext,
-  layers: LayerIndex,
+  { byName }: OwnLayers,
   named: SceneNode | undefined,
-): SceneNode | null | undefined {
-  const only = layers.get(nameKeyOf(named))
-  if (only || named?.type !== 'INSTANCE') return only
+): SceneNode | undefined {
+  const namesakes = byName.get(nameKeyOf(named)) ?? []
+  if (namesakes.length === 1) return namesakes[0]
+  if (named?.type !== 'INSTANCE') return undefined
   const other = closestNode(context.graph, named.id, ({ type }) => type === 'COMPONENT')
-  return other && layers.get(ownLayersOf(context, other).orderKeys.get(named) ?? '')
+  return other && namesakes[ownLayersOf(context, other).places.get(named) ?? -1]
 }
 
 function layerNamed(
@@ -127,7 +122,7 @@ function layerNamed(
   return graph.getNode(guidToNodeId.get(overrideKeys.get(key) ?? key) ?? '')
 }
 
-function keysOf(layer: SceneNode | undefined): Set<GuidText> {
+function guidsOf(layer: SceneNode | undefined): Set<GuidText> {
   const keys = [layer?.source.id, layer?.overrideKey]
   return new Set(keys.filter((key) => typeof key === 'string'))
 }

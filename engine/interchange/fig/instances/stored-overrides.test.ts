@@ -178,18 +178,22 @@ describe.each(SOURCES)('%s', (_, read) => {
     ])
   })
 
-  test('an override reaches no layer where several may be meant', async () => {
+  test('a path that leaves out an instance reaches the first that fits, a name of several layers none', async () => {
     const graph = await read(
       documentChanges(components, [
-        symbol(30, instance(31, 10), instance(32, 10)),
+        symbol(30, instance(31, 20), instance(32, 10), instance(33, 10)),
         symbol(35, label(36), label(37)),
         change(40, 'FRAME', { children: [instance(41, 30, [at(11)]), instance(42, 35, [at(11)])] }),
       ]),
     )
     const layers = descendantsOf(graph, findNode(graph, 'n40').id)
-    expect(layers.filter(({ text }) => text).map(({ text }) => text)).toEqual(
-      Array(4).fill('Label'),
-    )
+    expect(layers.filter(({ text }) => text).map(({ text }) => text)).toEqual([
+      'Label',
+      'Mine',
+      'Label',
+      'Label',
+      'Label',
+    ])
   })
 
   test('a path that ends at the component is for the instance itself', async () => {
