@@ -38,41 +38,11 @@ export const DefaultThemeColors: ReadonlyMap<string, string> = new Map([
   ['black', '#000000'],
 ])
 
-// Tailwind CSS 4 gave most names another color.
-const unchangedShadesByFamily: Readonly<Record<string, string>> = {
-  red: '50 100',
-  orange: '50 100 950',
-  amber: '50 100',
-  yellow: '50 100',
-  lime: '50 100',
-  green: '50 100',
-  emerald: '50 100',
-  teal: '50 100',
-  cyan: '50 100',
-  sky: '50 100',
-  blue: '50 100 200',
-  indigo: '50 100',
-  violet: '50 100 200',
-  purple: '50 100 200',
-  fuchsia: '50 100 200',
-  pink: '50 100 200',
-  rose: '50 100 200',
-  slate: '50 100 200 300 900 950',
-  gray: '50 100 200 300 900 950',
-  zinc: '50 100 200 300 500 600 700 800 900 950',
-  neutral: '50 100 200 300 500 600 700 800 900 950',
-  stone: '50 100 200 300 500 600 700 800 900 950',
-}
-
 // The entries are reversed, so that the first name wins where two share a color.
 const namesByColor = new Map(
-  Object.entries(unchangedShadesByFamily)
-    .flatMap(([family, shades]) => shades.split(' ').map((shade) => `${family}-${shade}`))
-    .reverse()
-    .map((name) => [DefaultColorPalette.get(name), name]),
+  [...DefaultColorPalette].reverse().map(([name, color]) => [color, name]),
 )
 
-/** The name of a color that is the same in versions 3.4 and 4.1. */
 export function paletteColorName(normalizedColor: string): string | undefined {
   return namesByColor.get(normalizedColor)
 }
