@@ -4,8 +4,13 @@ import type { IslandState } from '../state'
 import { ensureSaved } from './ensure-saved'
 
 /** What to ask before leaving, because a save would not keep all work; empty if it would. */
-export function leaveQuestion({ hasUnappliedBitmapEdit, uploading }: IslandState): string {
+export function leaveQuestion({
+  hasUnappliedBitmapEdit,
+  exportingFormat,
+  uploading,
+}: IslandState): string {
   if (hasUnappliedBitmapEdit) return '当前位图编辑尚未应用，确定离开吗？'
+  if (exportingFormat) return '导出尚未完成，确定离开吗？'
   return uploading ? '图片仍在上传，离开后不会添加到文档。确定离开吗？' : ''
 }
 

@@ -15,6 +15,7 @@ import { disposeIsland } from '../dispose-island'
 import { editingLocked, isBusy } from '../gates'
 import { alertText } from '../notice'
 import { AUTOSAVE_INTERVAL_MS } from '../start-island'
+import type { IslandState } from '../state'
 import { withoutTracking } from '../tracking'
 import { applyServerDocument } from './apply-server-document'
 import { ensureSaved } from './ensure-saved'
@@ -226,23 +227,24 @@ describe('taking a document from the service', () => {
 })
 
 describe('leaving', () => {
-  test.each([{ hasUnappliedBitmapEdit: true }, { uploading: true }])(
-    'navigation waits for the save, and for consent to drop work (%o)',
-    async (unfinished) => {
-      const screen = fakeScreen()
-      const { island, service, move, savedX } = await open({ screen })
-      const navigate = vi.fn(savedX)
-      move(1)
-      island.store.setState(unfinished)
-      screen.confirm.mockResolvedValueOnce(false)
-      await guardedNavigate(island, navigate)
-      expect(service.count(SAVE)).toBe(0)
-      service.failNext(SAVE)
-      await guardedNavigate(island, navigate)
-      await guardedNavigate(island, navigate)
-      expect(navigate.mock.results).toEqual([{ type: 'return', value: 1 }])
-    },
-  )
+  test.each<Partial<IslandState>>([
+    { hasUnappliedBitmapEdit: true },
+    { exportingFormat: 'psd' },
+    { uploading: true },
+  ])('navigation waits for the save, and for consent to drop work (%o)', async (unfinished) => {
+    const screen = fakeScreen()
+    const { island, service, move, savedX } = await open({ screen })
+    const navigate = vi.fn(savedX)
+    move(1)
+    island.store.setState(unfinished)
+    screen.confirm.mockResolvedValueOnce(false)
+    await guardedNavigate(island, navigate)
+    expect(service.count(SAVE)).toBe(0)
+    service.failNext(SAVE)
+    await guardedNavigate(island, navigate)
+    await guardedNavigate(island, navigate)
+    expect(navigate.mock.results).toEqual([{ type: 'return', value: 1 }])
+  })
 
   test('teardown commits the text being typed and saves it after the running save', async () => {
     const { island, editor, service, node, move } = await open({ renderer: true })
