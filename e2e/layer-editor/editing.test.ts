@@ -261,6 +261,22 @@ test("the panel's text field and the toolbar undo the same steps, one for each c
   expect(await field.inputValue()).toBe('ac秋日礼盒')
 })
 
+test("a correction pasted into the panel's text field keeps the colors of the words, also when redone", async () => {
+  const style_runs = [{ start: 4, end: 8, fill: '#FF0000' }]
+  const title = { ...TITLE, text: 'Nur 9,99 bis Sontag', style_runs }
+  const editor = await openEditor(running, { nodes: [title] })
+  await editor.selectRow(title.text)
+  const search = editor.page.getByLabel('搜索文字')
+  await search.fill('Nur 9,99 bis Sonntag')
+  for (const key of ['Control+a', 'Control+c']) await search.press(key)
+  const field = editor.properties.getByRole('textbox', { name: '文字' })
+  for (const key of ['Control+a', 'Control+v', 'Control+z', 'Control+y']) await field.press(key)
+  expect(await savedNode(editor, 'title')).toMatchObject({
+    text: 'Nur 9,99 bis Sonntag',
+    style_runs,
+  })
+})
+
 test('IME input continues on the canvas after a panel control was used', async () => {
   const editor = await open()
   const { page, properties } = editor

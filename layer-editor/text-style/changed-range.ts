@@ -1,10 +1,17 @@
 import type { TextRange } from './text-range'
 
+/** Where two versions of a text differ: from `start` to an end in each of them. */
+export interface ChangedRange {
+  start: number
+  endBefore: number
+  endAfter: number
+}
+
 /**
- * Where two versions of a text differ: from `start` to an end in each of them. Pass the `inserted`
- * characters if they are known, because they may begin or end like those that they replace.
+ * Pass the `inserted` characters if they are known, because they may begin or end like those that
+ * they replace.
  */
-export function changedRange(before: string, after: string, inserted?: TextRange) {
+export function changedRange(before: string, after: string, inserted?: TextRange): ChangedRange {
   if (inserted) {
     const [start, endAfter] = inserted
     const endBefore = before.length - (after.length - endAfter)

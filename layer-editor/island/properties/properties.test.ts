@@ -159,6 +159,25 @@ test('a word retyped in the text area keeps its style, also after an undo', asyn
   })
 })
 
+test.each([
+  ['Nur 9,99 € bis Sontag', '9,99 €', 'Nur 9,99 € bis Sonntag', '9,99 €'],
+  ['Nuhr 9,99 € bis Sontag', '9,99 €', 'Nur 19,99 € bis Sonntag', '19,99 €'],
+  ['"Best" price', 'Best', '„Best“ price', 'Best'],
+  ['20% auf alles', '20%', '20 % auf Alles', '20 %'],
+  ['秋日礼盒上市了', '秋', '秋日礼盒上市啦', '秋'],
+  ['新品仅99元起', '99元', '新品只要88元起', '88元'],
+  ['Sale', 'Sale', 'Sale now', 'Sale now'],
+])('"%s" with a bold "%s", pasted over as "%s", has a bold "%s"', async (...texts) => {
+  const [before, boldBefore, after, boldAfter] = texts
+  const { island, editor, node } = await open()
+  const boldRun = (text: string, word: string) => [
+    { start: text.indexOf(word), length: word.length, style: { fontWeight: 700 } },
+  ]
+  editor.updateNode('text', { text: before, styleRuns: boldRun(before, boldBefore) })
+  setText(island, after, { inserted: [0, after.length] })
+  expect(node('text').styleRuns).toEqual(boldRun(after, boldAfter))
+})
+
 test('the text area takes the first content of a new text that is being edited', async () => {
   const { island, editor, node } = await open({ renderer: true })
   editor.setTool('TEXT')

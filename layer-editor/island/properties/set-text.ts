@@ -2,7 +2,8 @@ import type { SceneNode } from '../../../engine/document/records/scene-node'
 import type { StyleRun } from '../../../engine/document/records/text-style'
 import { normalizeLineBreaks } from '../../../engine/document/text/line-breaks'
 import { replaceInStyleRuns } from '../../../engine/document/text/replace-in-style-runs'
-import { changedRange } from '../../text-style/changed-range'
+import { type ChangedRange, changedRange } from '../../text-style/changed-range'
+import { replaceWords } from '../../text-style/replace-words'
 import type { TextRange } from '../../text-style/text-range'
 import type { Island } from '../island'
 import { finishTextEdit } from '../selection'
@@ -18,17 +19,30 @@ export function setText(island: Island, value: string, options: TextOptions = {}
   const node = editableText(island, options)
   if (!node) return
   const text = normalizeLineBreaks(value)
-  const { start, endBefore, endAfter } = changedRange(node.text, text, options.inserted)
+  const range = changedRange(node.text, text, options.inserted)
   const { styleRuns, replacement } = replaceInStyleRuns(
     { styleRuns: node.styleRuns, replacement: lastReplacement(island, node) },
-    start,
-    endBefore,
-    endAfter - start,
+    range.start,
+    range.endBefore,
+    range.endAfter - range.start,
   )
   island.textReplacement = replacement && { nodeId: node.id, text, run: replacement }
-  editLayer(island, node, { text, styleRuns }, '修改文字', options)
+  const changes = {
+    text,
+    styleRuns: isRewrite(node, range) ? replaceWords(node, text, range) : styleRuns,
+  }
+  editLayer(island, node, changes, '修改文字', options)
   // Not before: that would remove a new text, which is still empty.
   finishTextEdit(island)
+}
+
+/** Whether several characters replace some of different styles, as when a correction is pasted. */
+function isRewrite(
+  { styleRuns }: SceneNode,
+  { start, endBefore, endAfter }: ChangedRange,
+): boolean {
+  const edges = styleRuns.flatMap((run) => [run.start, run.start + run.length])
+  return endAfter - start > 1 && edges.some((edge) => start < edge && edge < endBefore)
 }
 
 /** What this text's last edit replaced, without the characters that were undone since. */

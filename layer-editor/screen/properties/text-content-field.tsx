@@ -1,8 +1,9 @@
-import { useId, useRef } from 'react'
+import { type KeyboardEvent, useId, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { TextArea } from '../../../renderer/ui/fields/text-field'
 import { cancelComposition, setText } from '../../island/properties/set-text'
 import { selectedNode } from '../../island/selection'
+import { redoInIsland } from '../../island/tools/undo-redo'
 import { changedRange } from '../../text-style/changed-range'
 import type { TextRange } from '../../text-style/text-range'
 import { useIsland, useIslandValue } from '../island-context'
@@ -33,7 +34,7 @@ export function TextContentField() {
           if (ended?.textBefore === currentTarget.value) cancelComposition(island, ended.key)
         }}
         onKeyDown={(event) => {
-          const step = event.nativeEvent.isComposing ? null : historyStepFor(event)
+          const step = event.nativeEvent.isComposing ? null : fieldHistoryStepFor(event)
           if (!step) return
           // The browser's own undo would take back other steps than the toolbar's.
           event.preventDefault()
@@ -53,6 +54,12 @@ export function TextContentField() {
       />
     </>
   )
+}
+
+/** Browsers also redo on Ctrl+Y in their text fields. */
+function fieldHistoryStepFor(event: KeyboardEvent) {
+  const isCtrlY = event.ctrlKey && event.key.toUpperCase() === 'Y'
+  return isCtrlY ? redoInIsland : historyStepFor(event)
 }
 
 /** Undefined for a deletion, and for input whose event doesn't tell its characters. */
