@@ -149,6 +149,8 @@ async function sendBitmap<Response>(
   } catch (error) {
     if (!isConflictError(error)) throw error
     island.recoverBitmapResponse = null
+    // A save of ours, such as the color check's, may have overtaken the bitmap.
+    await island.runningSave
     const { document } = await getLayerDocument(id)
     if (!canStillApply(island, document)) throw error
     if (separationBusy(document)) throw new Error(SEPARATION_MESSAGE)

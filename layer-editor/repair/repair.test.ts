@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { describe, expect, test, vi } from 'vitest'
 import { LAYER_ASSET_MAX_BYTES } from '../../contract/layer-document'
 import { DesktopApiError } from '../../renderer/api/client/desktop-api-error'
@@ -238,10 +239,34 @@ describe.each<RepairSurface>(['clean', 'source'])(
       },
     )
 
+    test('a save that overtakes the bitmap delays it until the response to the save', async () => {
+      const { island, service, state, apply, move, saved } = await open()
+      const releaseSave = service.holdNext(SAVE)
+      const applyRoute = service.routes.get(APPLY)!
+      service.routes.set(APPLY, (body) => {
+        service.routes.set(APPLY, applyRoute)
+        move(1)
+        void saveIfDirty(island)
+        return applyRoute(body)
+      })
+      const applied = apply()
+      await setTimeout(10)
+      releaseSave()
+      await applied
+      expect([state().saveState, saved()]).toEqual(['saved', [1, 'painted-7']])
+    })
+
     test("another window's bitmap is not taken for ours, which never arrived", async () => {
       const { service, state, takeBitmap, apply } = await open()
       takeBitmap()
       service.failNext(APPLY)
+      await apply()
+      expect([state().saveState, service.document.revision]).toEqual(['conflict', 6])
+    })
+
+    test("another window's source image is a conflict, though no layer has changed", async () => {
+      const { service, state, apply } = await open()
+      service.write(service.nodes, { source_asset_id: 'theirs' })
       await apply()
       expect([state().saveState, service.document.revision]).toEqual(['conflict', 6])
     })
