@@ -5,9 +5,15 @@ import { openEditor } from './editor-driver'
 const FONT = { family_id: 'noto-sans-sc', family: 'Noto Sans SC', size: 80, weight: 400 }
 const FONT_REQUEST = { method: 'GET', path: '/static/layer-fonts/:name' }
 
-test('after a cold start text is fitted, and a box grows when its font arrives', async () => {
+/** The fonts that one test has loaded would no longer be cold for the next. */
+async function launch() {
   const running = await launchWithService()
   onTestFinished(() => running.close())
+  return running
+}
+
+test('after a cold start text is fitted, and a box grows when its font arrives', async () => {
+  const running = await launch()
   const editor = await openEditor(running, {
     separated: true,
     nodes: [
@@ -34,4 +40,28 @@ test('after a cold start text is fitted, and a box grows when its font arrives',
   expect((await editor.save()).at(-1)?.height).toBe(90)
   releaseFont()
   await expect.poll(async () => (await editor.save()).at(-1)?.height).toBe(120)
+})
+
+test('undo restores the place of a text whose new font arrived while it was dragged', async () => {
+  const running = await launch()
+  const size = { width: 200, height: 96, text_auto_resize: 'width_and_height' } as const
+  const editor = await openEditor(running, {
+    nodes: [{ id: 'title', type: 'text', text: 'Sale', font: FONT, x: 100, y: 100, ...size }],
+  })
+  const { keyboard, mouse } = editor.page
+  await editor.selectRow('Sale')
+  const releaseFont = running.service.control.holdNext(FONT_REQUEST)
+  await editor.page.getByRole('combobox', { name: '字体' }).click()
+  await keyboard.insertText('宋')
+  for (const key of ['ArrowDown', 'Enter']) await keyboard.press(key)
+  await mouse.move(...(await editor.toClient([150, 150])))
+  await mouse.down()
+  await mouse.move(...(await editor.toClient([250, 250])), { steps: 4 })
+  releaseFont()
+  // The font takes a moment to reach the page.
+  await editor.nextFrames(60)
+  await mouse.up()
+  await editor.properties.getByText('思源宋体').waitFor()
+  for (const _ of ['font', 'drag']) await editor.tool('撤销').click()
+  expect((await editor.save()).at(-1)).toMatchObject({ x: 100, font: { family: 'Noto Sans SC' } })
 })

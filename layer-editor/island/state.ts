@@ -142,6 +142,8 @@ export interface IslandState
   noticeText: string
   isReloading: boolean
   activeTool: EditorTool
+  /** Between a press on the canvas and its release. */
+  isDragging: boolean
   uploading: boolean
   /** The text of the name field while the project is being renamed. */
   projectNameDraft: string | null
@@ -206,6 +208,7 @@ export function initialState(
     noticeText: '',
     isReloading: false,
     activeTool,
+    isDragging: false,
     uploading: false,
     projectNameDraft: null,
     renamePending: false,

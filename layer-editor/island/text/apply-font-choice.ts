@@ -92,12 +92,18 @@ async function applyOnceLoaded(
     if (!valuesEqual(face, loadedFace)) {
       if (!(await ensureFaceLoaded(island, node, info, face, isCurrent))) return
       loadedFace = face
-    } else if (canEditNode(island, node.id) && !mustWaitForEarlier(island, pending)) {
+    } else if (canApplyNow(island, pending)) {
       return pending.apply()
     } else {
       await nextStateChange(island)
     }
   }
+}
+
+function canApplyNow(island: Island, pending: PendingFontChoice): boolean {
+  // During a drag, the undo entry would record the previewed position.
+  const { isDragging } = island.store.getState()
+  return canEditNode(island, pending.nodeId) && !isDragging && !mustWaitForEarlier(island, pending)
 }
 
 /** Ends the wait for fonts, so that a file or the last save has what the user chose. */

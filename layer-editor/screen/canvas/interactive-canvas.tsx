@@ -30,6 +30,13 @@ export function InteractiveCanvas() {
     // A drag changes the document only when it ends.
     island.features.push({ beforeRebuild: input.release, beforeDispose: input.release })
   }, [island, input])
+  useEffect(
+    () =>
+      input.state.subscribe(({ drag }, previous) => {
+        if (drag !== previous.drag) island.store.setState({ isDragging: drag !== null })
+      }),
+    [island, input],
+  )
   useEffect(() => {
     if (disabled) input.release()
   }, [disabled, input])
