@@ -13,6 +13,7 @@ test('starts up in order and opens the login page for a signed-out user', async 
   expect(runtime.steps).toEqual([
     'register scheme orvanta',
     'request single instance',
+    'first instance',
     'register protocol client orvanta',
     'handle scheme orvanta',
     'set permission handler',
@@ -202,8 +203,9 @@ async function start(
     ORVANTA_DESKTOP_API_BASE_URL: origin,
     ORVANTA_DESKTOP_WEB_BASE_URL: 'https://web.example',
   }
+  const onFirstInstance = () => runtime.steps.push('first instance')
   runtime.becomeReady()
-  await startHost({ runtime, environment, applicationFolder: folder })
+  await startHost({ runtime, environment, applicationFolder: folder, onFirstInstance })
   await waitForUrl(runtime, 'orvanta://app/login?redirect=%2Findex')
   return { runtime, requests }
 }
