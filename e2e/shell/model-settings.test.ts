@@ -101,7 +101,7 @@ test('a new model saves only with a valid limit and can be deleted', async () =>
   await expect.poll(() => page.getByLabel('配置名称').inputValue()).toBe('OpenAI')
   // Without that preset, no other model is selected.
   await press('删除')
-  await expect.poll(() => page.getByLabel('图片模型 ID').inputValue()).toBe('')
+  await expect.poll(() => row('删除').count()).toBe(0)
 })
 
 test('the enable switch reverts when the host rejects it, keeping the input', async () => {

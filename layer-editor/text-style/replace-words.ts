@@ -44,6 +44,7 @@ function matchWords(before: string, after: string): Match[] {
   })
 }
 
+/** Adjacent Chinese characters count as one word here, because its replacement may be longer. */
 const WORDS = /\p{Ideographic}+|\s+|[^\s\p{Ideographic}]+/gu
 const PARTS_OF_WORD = [/[\p{P}\p{S}]|[^\p{P}\p{S}]+/gu, /./gu]
 

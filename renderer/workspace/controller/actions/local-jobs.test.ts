@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { desktopClient } from '../../../api/client/desktop-client'
 import type { DesignDirection } from '../../../api/records/design-direction'
 import { SERVER_MODEL } from '../../composer/models/model-choice'
+import { lacksCredits } from '../selectors/job'
 import { localConversation } from '../selectors/project'
 import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
 
@@ -136,6 +137,23 @@ test('the error of a generation that did not start is removed when the next one 
   expect(errors()).toBe(1)
   await operations.generateImages()
   expect(errors()).toBe(0)
+})
+
+test('a regeneration that succeeds after the service lacked credits removes the recharge notice', async () => {
+  const { control, operations, state } = await openWithOwnModel(1, 'delivered')
+  const own = state().modelChoice
+  const { id } = state().runtime.project!.directions![0] as DesignDirection
+  const plan = { directionId: id, planIndex: 1, promptKey: `${id}:1`, imagePrompt: '标题“明前”' }
+  const regenerate = () => operations.regeneratePlanPrompt({ ...plan, generationMode: 'single' })
+  operations.chooseModel(SERVER_MODEL)
+  const path = '/api/v2/projects/:id/directions/:directionId/image-plans/:planIndex/regenerate'
+  control.failNext({ path, status: 402, code: 'INSUFFICIENT_CREDITS' })
+  await regenerate()
+  expect(lacksCredits(state())).toBe(true)
+
+  operations.chooseModel(own)
+  await regenerate()
+  expect(lacksCredits(state())).toBe(false)
 })
 
 test('a retried regeneration leaves neither its error nor an unanswered request', async () => {

@@ -250,7 +250,7 @@ describe('a revision by an own model', () => {
     expect(next.state()).toMatchObject({ composerText: '标题大一点', annotations: [ARROW] })
   })
 
-  test('that repeats one of the service leaves neither its retry nor a recharge prominent', async () => {
+  test('that repeats one of the service counts as newer than its failed job', async () => {
     const { control, variant, operations, until, state } = await openWithOwnModel()
     const own = state().modelChoice
     operations.chooseModel(SERVER_MODEL)
@@ -263,6 +263,20 @@ describe('a revision by an own model', () => {
     operations.beginVariantRevision(variant)
     await operations.sendComposer(submissionFor(variant.id))
     await until(hasNewerLocalVersion)
+  })
+
+  test('that succeeds after the service lacked credits removes the recharge notice', async () => {
+    const { control, variant, operations, state } = await openWithOwnModel()
+    const own = state().modelChoice
+    operations.chooseModel(SERVER_MODEL)
+    const rejection = { status: 402, code: 'INSUFFICIENT_CREDITS' }
+    control.failNext({ path: '/api/v2/variants/:id/revise', ...rejection })
+    await operations.sendComposer(submissionFor(variant.id))
+    expect(lacksCredits(state())).toBe(true)
+
+    operations.chooseModel(own)
+    await operations.sendComposer(submissionFor(variant.id))
+    expect(lacksCredits(state())).toBe(false)
   })
 
   test('that the user cancels returns to the composer without an error', async () => {
