@@ -1,6 +1,8 @@
 import { createHash } from 'node:crypto'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { gzipSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { LAYER_FONT_STALLED, type LayerFontRequest } from '../../../contract/layer-fonts'
@@ -8,6 +10,9 @@ import { type LayerFontSettings, readLayerFontBytes } from './read-layer-font'
 
 const font = Buffer.from('the bytes of a font, the bytes of a font')
 const sha256 = createHash('sha256').update(font).digest('hex')
+
+setFlagsFromString('--expose-gc')
+const collectGarbage: () => void = runInNewContext('gc')
 
 let server: Server
 let settings: LayerFontSettings
@@ -25,6 +30,7 @@ beforeAll(async () => {
       response.end(font.subarray(7))
     } else if (request.url === '/fonts/stalled.ttf') {
       response.write(font.subarray(0, 7))
+      setTimeout(collectGarbage, 200)
     } else if (request.url === '/fonts/endless.ttf') {
       response.write(Buffer.alloc(64 * 1024 * 1024 + 1))
     } else if (/gzip/.test(String(request.headers['accept-encoding']))) {

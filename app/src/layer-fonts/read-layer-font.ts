@@ -61,7 +61,7 @@ async function downloadFont(
     await response.body?.cancel()
     throw new Error('Layer editor font response length is invalid.')
   }
-  return verifyLayerFontBytes(await readBounded(response, onData), asset)
+  return verifyLayerFontBytes(await readBounded(response, signal, onData), asset)
 }
 
 function layerFontAsset(
@@ -80,10 +80,16 @@ function layerFontAsset(
   return { url, byteLength, sha256 }
 }
 
-async function readBounded(response: Response, onData: () => void): Promise<Uint8Array> {
+async function readBounded(
+  { body }: Response,
+  signal: AbortSignal,
+  onData: () => void,
+): Promise<Uint8Array> {
   const chunks: Uint8Array[] = []
   let length = 0
-  for await (const chunk of response.body ?? []) {
+  // A garbage collection makes fetch() forget its signal while the body is being read.
+  const stream = body?.pipeThrough(new TransformStream<Uint8Array, Uint8Array>(), { signal })
+  for await (const chunk of stream ?? []) {
     onData()
     length += chunk.length
     if (length > LAYER_FONT_MAX_BYTES) throw new Error('Layer editor font size is invalid.')
