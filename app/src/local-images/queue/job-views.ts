@@ -32,8 +32,9 @@ export function publicJob(job: LocalImageJobRecord): LocalImageJob {
       job.items.filter((item) => item.status === status).length,
     ]),
   ) as LocalImageJob['counts']
-  const { workflowManifestSha256, size, resolutionTier, autoAspectRatio } =
-    job.items[0]?.input ?? {}
+  // A failed item keeps the size that it was last requested with.
+  const item = job.items.find(({ status }) => status === 'succeeded') ?? job.items[0]
+  const { workflowManifestSha256, size, resolutionTier, autoAspectRatio } = item?.input ?? {}
   return {
     workflowManifestSha256,
     imageSpec: { size, resolutionTier, autoAspectRatio },

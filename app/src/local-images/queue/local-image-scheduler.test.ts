@@ -215,6 +215,23 @@ test('changing a model pauses its queued items until the user resumes', async ()
   expect(() => scheduler.get(id)).toThrow('找不到当前账号的本机任务。')
 })
 
+test('a job reports the size of its images, not that of an item which failed before', async () => {
+  const { scheduler, profiles, running, expectRunning } = openQueue()
+  scheduler.setActor(ANNA, atMost(1))
+  const request = { prompts: ['1', '2'], size: '10x10' }
+  const { id } = scheduler.submit(request)
+  await expectRunning('1')
+  profiles.a = { ...profiles.a!, encryptedApiKey: 'new' }
+  running.get('1')!.fail(new DefiniteFailure('Invalid size'))
+  await vi.waitFor(() => expect(scheduler.get(id).counts).toMatchObject({ failed: 1, paused: 1 }))
+
+  scheduler.resume({ jobId: id, request: { ...request, size: '20x20' } })
+  await expectRunning('2')
+  running.get('2')!.finish()
+  await vi.waitFor(() => expect(scheduler.get(id).counts.succeeded).toBe(1))
+  expect(scheduler.get(id).imageSpec?.size).toBe('20x20')
+})
+
 test('a drained queue starts nothing until dispatch resumes', async () => {
   const { scheduler, running, expectRunning } = openQueue()
   scheduler.setActor(ANNA)

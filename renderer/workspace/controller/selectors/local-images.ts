@@ -28,6 +28,7 @@ export function unfinishedGeneration(state: GenerationState): LocalImageJob | un
   if (!job || job.status === 'succeeded') return undefined
   if (isRunning(job)) return job
   const canContinue =
+    runtime.project?.status !== 'delivered' &&
     job.status !== 'outcome_unknown' &&
     job.profileId === modelChoice &&
     (job.counts.succeeded === 0 || hasCurrentSpec(job, runtime.project))
@@ -49,9 +50,13 @@ export function isReplaced(state: WorkspaceState, job: LocalImageJob): boolean {
   )
 }
 
-/** An unfinished manifest job locks the image spec, so that all its images have the same size. */
+/**
+ * An unfinished manifest job locks the image spec, so that all its images have the same size. One
+ * that stopped without an image doesn't: the model may have rejected that size.
+ */
 export function hasUnfinishedManifestJob(state: GenerationState): boolean {
-  return Boolean(unfinishedGeneration(state)?.workflowManifestSha256)
+  const job = unfinishedGeneration(state)
+  return Boolean(job?.workflowManifestSha256 && (isRunning(job) || job.counts.succeeded > 0))
 }
 
 function hasCurrentSpec(

@@ -1,7 +1,11 @@
 import type { LocalImageJob } from '../../../../contract/local-images'
 import { isRequestPending } from '../../controller/selectors/activity'
 import { isServerJobActive } from '../../controller/selectors/job'
-import { isReplaced, unfinishedGeneration } from '../../controller/selectors/local-images'
+import {
+  hasUnfinishedManifestJob,
+  isReplaced,
+  unfinishedGeneration,
+} from '../../controller/selectors/local-images'
 import { isRetired } from '../../controller/selectors/project'
 import { useWorkspace, useWorkspaceOperations } from '../../controller/use-workspace'
 import { LocalJobCard } from '../../delivery/local-job-card'
@@ -20,6 +24,7 @@ export function LocalJobRow({ job, isRepeated }: LocalJobRowProps) {
   )
   const replaced = useWorkspace((state) => isReplaced(state, job))
   const isAwaited = useWorkspace((state) => unfinishedGeneration(state)?.id === job.id)
+  const isSpecLocked = useWorkspace(hasUnfinishedManifestJob)
   const { runLocalJobAction } = useWorkspaceOperations()
   return (
     <LocalJobCard
@@ -27,7 +32,7 @@ export function LocalJobRow({ job, isRepeated }: LocalJobRowProps) {
       pending={pending}
       isNextStep={isAwaited || (job.kind !== 'generation' && !isRepeated)}
       replaced={replaced}
-      keepsSpec={isAwaited && Boolean(job.workflowManifestSha256)}
+      keepsSpec={isAwaited && isSpecLocked}
       onAction={(action) => runLocalJobAction({ action, id: job.id })}
     />
   )
