@@ -122,7 +122,6 @@ function subscribeToOpenProject(workspace: Workspace, page: PageVisibility): () 
       subscribeToProjectFiles(workspace, projectId),
     ]
   }
-  switchTo(store.getState().projectId)
   const unsubscribeFromStore = store.subscribe((state, previous) => {
     if (state.projectId !== previous.projectId) switchTo(state.projectId)
     // A brief waits until the one before it has been accepted.
@@ -133,6 +132,8 @@ function subscribeToOpenProject(workspace: Workspace, page: PageVisibility): () 
       state.localImages !== previous.localImages
     if (changed) void reportFinishedGeneration(workspace)
   })
+  // After subscribing, because the cached data may include a generation that is still to be reported.
+  switchTo(store.getState().projectId)
   return () => {
     unsubscribeFromStore()
     unsubscribeFromProject()

@@ -88,6 +88,43 @@ test.each(['the default model', 'another own model', 'a deleted model'])(
   },
 )
 
+test('a retry takes the size that the user picks after the model has rejected the first', async () => {
+  const { control, operations, until, state } = await openWithOwnModel(1)
+  control.failNext({ ...MODEL, status: 400 })
+  await operations.generateImages()
+  const { localJobs } = await until(({ localJobs: [job] }) => job?.status === 'failed')
+  control.clearRequests()
+  operations.changeAspectRatio('1:1')
+  await operations.runLocalJobAction({ action: 'retry', id: localJobs[0]!.id })
+  await until((current) => current.runtime.project?.status === 'delivered')
+  expect(control.requests(MODEL)).toMatchObject([{ body: { size: '1024x1024' } }])
+  expect(state().runtime.project?.image_aspect_ratio).toBe('1:1')
+})
+
+test('a job that the service has replaced does not block regenerating with its model', async () => {
+  const { control, id, own, operations, until, state } = await openWithOwnModel(2)
+  control.failNext({ ...MODEL, status: 400 })
+  await operations.generateImages()
+  await until(({ localJobs: [job] }) => job?.status === 'failed')
+  operations.chooseModel(SERVER_MODEL)
+  await operations.generateImages()
+  control.finish(id)
+  await until((current) => current.runtime.project?.status === 'delivered')
+
+  operations.chooseModel(own.id)
+  operations.changeAspectRatio('1:1')
+  const direction = state().runtime.project!.directions![0] as DesignDirection
+  await operations.regeneratePlanPrompt({
+    directionId: direction.id,
+    planIndex: 1,
+    promptKey: `${direction.id}:1`,
+    imagePrompt: '标题“明前”',
+    generationMode: 'single',
+  })
+  await until(({ localImages }) => localImages.some(({ kind }) => kind === 'prompt_regeneration'))
+  expect(state().runtime.project?.image_aspect_ratio).toBe('1:1')
+})
+
 test('a retry with another model takes a size that is still being saved', async () => {
   const { control, saveModel, operations, until, state } = await openWithOwnModel(1)
   control.failNext({ ...MODEL, status: 401 })
@@ -103,10 +140,11 @@ test('a retry with another model takes a size that is still being saved', async 
 
 test.each([
   { failure: 'a lost connection', reports: 2, status: 'delivered' },
-  { failure: 'a rejection', reports: 1, status: 'ready_to_generate' },
+  { failure: 'an internal error', error: 500, reports: 2, status: 'delivered' },
+  { failure: 'a rejection', error: 409, reports: 1, status: 'ready_to_generate' },
 ])('finished images are reported $reports time(s) after $failure', async (expected) => {
   const { control, operations, until, state } = await openWithOwnModel(1)
-  if (expected.failure === 'a rejection') control.failNext({ ...REPORT, status: 409 })
+  if (expected.error) control.failNext({ ...REPORT, status: expected.error })
   else control.dropNext(REPORT)
   await operations.generateImages()
   await until(({ runtime, toast }) =>
@@ -114,6 +152,17 @@ test.each([
   )
   expect(control.requests(REPORT)).toHaveLength(expected.reports)
   expect(state().runtime.project?.status).toBe(expected.status)
+})
+
+test('a rejected report is sent once more when the project is opened again', async () => {
+  const { control, id, controller, open, operations, until } = await openWithOwnModel(1)
+  control.failNext({ ...REPORT, status: 409 })
+  await operations.generateImages()
+  await until(({ toast }) => toast?.kind === 'error')
+  controller.stop()
+  open(`/agent?project_id=${id}`)
+  await until((current) => current.runtime.project?.status === 'delivered')
+  expect(control.requests(REPORT)).toHaveLength(2)
 })
 
 test('images that were deleted before their delivery are generated again', async () => {

@@ -1,6 +1,6 @@
 import type { LocalImageJob, LocalImageJobAction } from '../../../../contract/local-images'
+import { DesktopApiError } from '../../../api/client/desktop-api-error'
 import { desktopClient } from '../../../api/client/desktop-client'
-import { isConnectionFailure } from '../../../api/client/is-connection-failure'
 import { localImagesKey, localJobsKey, runtimeKey } from '../../../api/queries/query-keys'
 import type { ImageSpec } from '../../../api/records/image-spec'
 import type { Project } from '../../../api/records/project'
@@ -134,7 +134,7 @@ async function reportLocalGenerationComplete(
         '这批图片由旧版客户端生成，任务未记录方案版本；图片仍保存在本机，当前项目无法自动同步交付状态。请先下载保存图片。',
       )
     }
-    const response = await repeatWhileDisconnected(
+    const response = await repeatUntilHandled(
       workspace,
       () =>
         postLocalCompletion(project.id, {
@@ -157,21 +157,21 @@ async function reportLocalGenerationComplete(
 }
 
 /**
- * Repeats the request until the service responds; an error response is final. `onDisconnect` is
- * called for the first failure only.
+ * Repeats the request after a lost connection or an error of the service; a rejection is final.
+ * `onFirstFailure` is called before the first repetition.
  */
-function repeatWhileDisconnected<Result>(
+function repeatUntilHandled<Result>(
   { queryClient }: Workspace,
   send: () => Promise<Result>,
-  onDisconnect: (error: unknown) => void,
+  onFirstFailure: (error: unknown) => void,
 ): Promise<Result> {
   const mutation = queryClient.getMutationCache().build(queryClient, {
     networkMode: 'always',
     mutationFn: send,
     retry(failureCount, error) {
-      const isDisconnected = isConnectionFailure(error)
-      if (isDisconnected && failureCount === 0) onDisconnect(error)
-      return isDisconnected
+      const isRejected = error instanceof DesktopApiError && error.status < 500
+      if (!isRejected && failureCount === 0) onFirstFailure(error)
+      return !isRejected
     },
     retryDelay: REPEAT_AFTER_MS,
   })
