@@ -78,6 +78,25 @@ test('the button that cancels a queued revision appears in view', async () => {
   await text('第 1 轮图片修改')
 })
 
+test('a double click on the retry cancels none of the images', async () => {
+  const { application, service } = running
+  service.control.change({ capabilities: { max_concurrent_image_requests: 1 } })
+  for (let image = 0; image < 2; image += 1) {
+    service.control.failNext({ path: '/v1/images/generations', status: 400 })
+  }
+  await openProject('双击重试', { imageCount: 2 })
+  await button('生成图片').click()
+  const { x, y, width, height } = (await button('重试未完成图片').boundingBox())!
+  const release = service.control.holdNext({ path: '/v1/images/generations' })
+  const { mouse } = application.page
+  await mouse.click(x + width / 2, y + height / 2)
+  await button('取消等待图片').waitFor()
+  await mouse.down({ clickCount: 2 })
+  await mouse.up({ clickCount: 2 })
+  release()
+  await text('本机图片已生成并保存到本地。')
+})
+
 test('a request interrupted by a kill is resent only when the user asks', async () => {
   const { application, service } = running
   service.control.change({ capabilities: { max_concurrent_image_requests: 1 } })

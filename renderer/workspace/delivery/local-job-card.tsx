@@ -3,6 +3,7 @@ import { parseServerTime } from '../../api/records/parse-server-time'
 import { avatarFallbackImages } from '../../images/static-assets'
 import { Avatar } from '../../ui/avatar'
 import { Button } from '../../ui/button'
+import { onSingleClick } from '../../ui/on-single-click'
 import { isContentRejection } from '../conversation/classify-model-error'
 import { ModelErrorMessage } from '../conversation/model-error-message'
 import { WaitingRow } from '../conversation/progress/waiting-row'
@@ -30,7 +31,7 @@ export function LocalJobCard(props: LocalJobCardProps) {
   const isOutcomeUnknown = job.status === 'outcome_unknown'
   const avatar = <Avatar src={avatarFallbackImages.ovAvatar} name="O" />
   const action = (name: LocalJobAction, label: string, variant?: 'primary') => (
-    <Button variant={variant} disabled={pending} onClick={() => onAction(name)}>
+    <Button variant={variant} disabled={pending} onClick={onSingleClick(() => onAction(name))}>
       {label}
     </Button>
   )
