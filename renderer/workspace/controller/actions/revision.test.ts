@@ -279,6 +279,15 @@ describe('a revision by an own model', () => {
     expect(lacksCredits(state())).toBe(false)
   })
 
+  test("with an unknown outcome shows the model's error and warns about a second call", async () => {
+    const { control, variant, operations, state } = await openWithOwnModel()
+    control.dropNext({ ...OWN_MODEL, when: 'after' })
+    await operations.sendComposer(submissionFor(variant.id))
+    expect(localConversation(state()).revisionError).toBe(
+      '请先确认模型服务端的结果，避免重复调用。任务暂时未能完成，请稍后重试。',
+    )
+  })
+
   test('that the user cancels returns to the composer without an error', async () => {
     const { control, variant, operations, until, state } = await openWithOwnModel()
     control.change({ capabilities: { max_concurrent_image_requests: 1 } })

@@ -222,10 +222,12 @@ async function explainRevisionError(
     clearErrorMessages(workspace, projectId)
     return
   }
-  const error = job?.status === 'failed' && job.items[0]?.error
+  const error = job?.items[0]?.error
   if (!error) return
   const { summary } = classifyModelError(error, true)
-  updateConversation(workspace, projectId, { revisionError: summary })
+  const isOutcomeUnknown = job.status === 'outcome_unknown'
+  const warning = isOutcomeUnknown ? '请先确认模型服务端的结果，避免重复调用。' : ''
+  updateConversation(workspace, projectId, { revisionError: warning + summary })
 }
 
 /** When this revision was first sent, if it has failed since and the user sends it unchanged. */
