@@ -28,6 +28,9 @@ test.each([
 const REJECTED_CONTENT = '图片生成失败：内容或生成结果未通过安全审核，请调整描述或素材后重试'
 const NO_CREDIT = '图片生成失败：模型服务的额度不足，请检查账户余额，或稍后重试'
 const REJECTED_KEY = '图片生成失败：API Key 无效，请在模型配置中检查后重试'
+const REJECTED_SIZE = '图片生成失败：图片尺寸或比例不受当前模型支持，请调整图片规格后重试'
+const UNKNOWN_ENDPOINT =
+  '图片生成失败：模型服务中没有这个接口或模型，请检查 API 地址和图片模型 ID，或切换图片模型后重试'
 
 test.each([
   ['Your request was rejected as a result of our safety system.', REJECTED_CONTENT],
@@ -46,10 +49,14 @@ test.each([
   ],
   ['Billing hard limit has been reached', NO_CREDIT],
   ['You exceeded your current quota, please check your plan.', NO_CREDIT],
+  ["Invalid value for 'size'", REJECTED_SIZE],
+  ["Invalid value: '1440x2560'. Supported values are: '1024x1024' and 'auto'.", REJECTED_SIZE],
   [
-    "Invalid value for 'size'",
-    '图片生成失败：图片尺寸或比例不受当前模型支持，请调整图片规格后重试',
+    "Unknown parameter: 'watermark'.",
+    '图片生成失败：当前图片模型不支持该生成方式，请切换图片模型后重试',
   ],
+  ['Invalid URL (POST /v1/images/generations)', UNKNOWN_ENDPOINT],
+  ['本地模型请求失败（404）。', UNKNOWN_ENDPOINT],
   ['The server had an error', '任务暂时未能完成，请稍后重试。'],
 ])('summarizes the error "%s" of a model of the user', (text, summary) => {
   expect(classifyModelError(text, true)).toEqual({ summary, detail: text })

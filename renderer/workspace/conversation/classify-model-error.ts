@@ -10,6 +10,8 @@ const TECHNICAL_WORDS =
 
 const COPYRIGHT_ADVICE = '涉及版权 IP 或者数字资产，无法生成'
 const SAFETY_ADVICE = '内容或生成结果未通过安全审核，请调整描述或素材后重试'
+const METHOD_ADVICE = '当前图片模型不支持该生成方式，请切换图片模型后重试'
+const SIZE_ADVICE = '图片尺寸或比例不受当前模型支持，请调整图片规格后重试'
 
 type ErrorAdvice = readonly (readonly [cause: RegExp, advice: string])[]
 
@@ -17,12 +19,9 @@ const IMAGE_ERRORS: ErrorAdvice = [
   [/sensitivecontentdetected|safety policy|image_safety/i, SAFETY_ADVICE],
   [
     /sequential_image_generation.*not supported|not supported.*sequential_image_generation/is,
-    '当前图片模型不支持该生成方式，请切换图片模型后重试',
+    METHOD_ADVICE,
   ],
-  [
-    /image area|aspect ratio|longest edge|invalid size|'size'|"size"|`size`/i,
-    '图片尺寸或比例不受当前模型支持，请调整图片规格后重试',
-  ],
+  [/image area|aspect ratio|longest edge|invalid size|'size'|"size"|`size`/i, SIZE_ADVICE],
   [/request timed out|connection error|quota/i, '图片服务暂时不可用，请稍后重试'],
   [/没有按照预期生成图片/, '模型未能生成有效图片，请调整描述后重试'],
 ]
@@ -33,6 +32,13 @@ const REJECTED_CONTENT =
 const REJECTED_API_KEY =
   /本地模型请求失败（401）|unauthori[sz]ed|authentication|(?:incorrect|invalid|provide an) (?:api[ -]?key|subscription key|token)|api[ -]?key (?:is|not|format|doesn't)\b|无效的令牌|身份验证/i
 const UNKNOWN_MODEL = /\bmodel\b.{0,120}(?:does not exist|not found)|(?:invalid|unknown) model\b/i
+/** A bare 404 can also be an unknown model. */
+const UNKNOWN_ENDPOINT =
+  /本地模型请求失败（40[45]）|^(?:404 )?(?:page )?not found\.?$|invalid url \(|unexpected endpoint|cannot post \//i
+const UNKNOWN_PARAMETER =
+  /(?:unknown|unrecognized|unsupported|unexpected) (?:request |keyword )?(?:parameter|argument|field)|\bparameter\b[^:]{0,60}not supported|additional properties|extra inputs/i
+const REJECTED_SIZE =
+  /\b(?:invalid|unsupported|one of)\b.{0,40}(?:image size|resolution|\d{3,4}x\d{3,4})|(?:size|resolution|\d{3,4}x\d{3,4})\b.{0,30}not supported|\b(?:divisible by|multiples? of) \d/i
 const NO_CREDIT = /quota|billing|insufficient (?:balance|credit|funds)/i
 
 const OWN_MODEL_ERRORS: ErrorAdvice = [
@@ -41,6 +47,12 @@ const OWN_MODEL_ERRORS: ErrorAdvice = [
   [NO_CREDIT, '模型服务的额度不足，请检查账户余额，或稍后重试'],
   [/copyright/i, COPYRIGHT_ADVICE],
   [REJECTED_CONTENT, SAFETY_ADVICE],
+  [
+    UNKNOWN_ENDPOINT,
+    '模型服务中没有这个接口或模型，请检查 API 地址和图片模型 ID，或切换图片模型后重试',
+  ],
+  [UNKNOWN_PARAMETER, METHOD_ADVICE],
+  [REJECTED_SIZE, SIZE_ADVICE],
   ...IMAGE_ERRORS,
 ]
 
