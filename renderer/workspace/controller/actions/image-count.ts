@@ -55,6 +55,6 @@ async function saveImageCount(
   })
   // The user may have picked another value while the request was pending, and left the project.
   if (latest === count) return
-  if (store.getState().projectId === projectId) commitImageCount(workspace, latest)
+  if (workspace.isOpen(projectId)) commitImageCount(workspace, latest)
   else await saveImageCount(workspace, projectId, latest)
 }

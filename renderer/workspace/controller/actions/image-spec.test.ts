@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { desktopClient } from '../../../api/client/desktop-client'
 import { SERVER_MODEL } from '../../composer/models/model-choice'
 import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
+import type { AgentWorkspaceController } from '../workspace-controller'
 
 const CHANGE = { method: 'PATCH', path: '/api/projects/:id' }
 
@@ -25,25 +26,31 @@ test('a value picked while a save is pending is saved too', async () => {
   expect(state()).toMatchObject({ imageCount: 7, widthInput: '1000' })
 })
 
-test.each([
-  ['new brief', false],
-  ['project that loads slowly', true],
-])('a value picked while a save is pending is saved after opening a %s', async (_, isProject) => {
+test.each<[page: string, open: (controller: AgentWorkspaceController, otherId: string) => void]>([
+  ['new brief', (controller) => controller.visit('/agent')],
+  ['project that loads slowly', (controller, id) => controller.visit(`/agent?project_id=${id}`)],
+  ['page outside the workspace', (controller) => controller.stop()],
+])('a value picked while a save is pending is saved after opening a %s', async (_, openPage) => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'questions' }).project
   const other = control.seedProject({ state: 'questions' }).project
   const { controller, operations, until } = openWorkspace(`/agent?project_id=${id}`)
-  await until((current) => current.runtime.project && current.capabilities)
+  const { imageSpec, imageCount } = await until(
+    (current) => current.runtime.project && current.capabilities,
+  )
   const releases = [control.holdNext(CHANGE), control.holdNext(CHANGE)]
-  for (const ratio of ['1:1', '16:9'] as const) operations.changeAspectRatio(ratio)
-  for (const count of [5, 7]) operations.commitImageCount(count)
+  // The user returns to the values that the project still has.
+  for (const ratio of ['1:1', imageSpec.image_aspect_ratio] as const) {
+    operations.changeAspectRatio(ratio)
+  }
+  for (const count of [5, imageCount]) operations.commitImageCount(count)
   const loadOther = control.holdNext({ path: '/api/v2/projects/:id/runtime' })
-  controller.visit(isProject ? `/agent?project_id=${other.id}` : '/agent')
+  openPage(controller, other.id)
   for (const release of releases) release()
   const saved = () => control.requests(CHANGE).map(({ body }) => body)
   await expect.poll(saved, { timeout: 5000 }).toHaveLength(4)
-  expect(saved()).toContainEqual({ target_image_count: 7 })
-  expect(saved()).toContainEqual(expect.objectContaining({ image_aspect_ratio: '16:9' }))
+  expect(saved()).toContainEqual({ target_image_count: imageCount })
+  expect(saved()).toContainEqual(imageSpec)
   loadOther()
 })
 
@@ -53,7 +60,8 @@ test('a value picked after returning to the project replaces one whose save is p
   const path = `/agent?project_id=${id}`
   const { controller, operations, until } = openWorkspace(path)
   await until((current) => current.runtime.project && current.capabilities)
-  const releases = [control.holdNext(CHANGE), control.holdNext(CHANGE)]
+  const holdSaves = () => [control.holdNext(CHANGE), control.holdNext(CHANGE)]
+  const firstSaves = holdSaves()
   operations.changeAspectRatio('1:1')
   operations.commitImageCount(5)
   controller.visit('/agent')
@@ -61,10 +69,18 @@ test('a value picked after returning to the project replaces one whose save is p
   await until((current) => current.runtime.project)
   operations.changeAspectRatio('16:9')
   operations.commitImageCount(7)
-  for (const release of releases) release()
+  controller.visit('/agent')
+  const secondSaves = holdSaves()
+  for (const release of firstSaves) release()
+  await expect.poll(() => control.requests(CHANGE), { timeout: 5000 }).toHaveLength(4)
+  controller.visit(path)
+  await until((current) => current.runtime.project)
+  operations.changeAspectRatio('4:3')
+  operations.commitImageCount(6)
+  for (const release of secondSaves) release()
   await until(
     ({ runtime: { project } }) =>
-      project?.target_image_count === 7 && project.image_aspect_ratio === '16:9',
+      project?.target_image_count === 6 && project.image_aspect_ratio === '4:3',
   )
 })
 

@@ -99,23 +99,30 @@ function applyImageSpec(workspace: Workspace, spec: ImageSpec, patch = true): Im
 
 /** Saves the composer's image spec to the project if they differ. */
 async function saveComposerImageSpec(workspace: Workspace): Promise<void> {
-  const { store } = workspace
-  const state = store.getState()
+  const state = workspace.store.getState()
   const { imageSpec, runtime } = state
   const { project } = runtime
   if (!project || isRetired(state) || !SPEC_EDITABLE_STATUSES.includes(project.status)) return
   if (sameImageSpec(imageSpec, project) || isRequestPending(state, 'patchImageSpec')) return
-  const latestSpec = trackChoice(workspace, project.id, imageSpec, (current) => current.imageSpec)
-  await saveImageSpec(workspace, project.id, imageSpec)
-  // The user may have picked another value while the request was pending, and left the project.
+  await saveLatestImageSpec(workspace, project.id, imageSpec)
+}
+
+/** Saves the spec, and then the one that the user has picked while the request was pending. */
+async function saveLatestImageSpec(
+  workspace: Workspace,
+  projectId: string,
+  spec: ImageSpec,
+): Promise<void> {
+  const latestSpec = trackChoice(workspace, projectId, spec, (state) => state.imageSpec)
+  await saveImageSpec(workspace, projectId, spec)
   const latest = latestSpec()
-  if (latest === imageSpec) return
-  const current = store.getState()
-  // Until the project opened next has loaded, the composer keeps the value.
-  const isOpen = current.runtime.project?.id === project.id
-  if (isOpen && current.imageSpec === latest) await saveComposerImageSpec(workspace)
-  else if (!isRequestPending({ ...current, projectId: project.id }, 'patchImageSpec')) {
-    await saveImageSpec(workspace, project.id, latest)
+  if (latest === spec) return
+  const state = workspace.store.getState()
+  // The user may have left the project, or returned to it before it has loaded again.
+  const isLoaded = workspace.isOpen(projectId) && state.runtime.project !== undefined
+  if (isLoaded && state.imageSpec === latest) await saveComposerImageSpec(workspace)
+  else if (!isRequestPending({ ...state, projectId }, 'patchImageSpec')) {
+    await saveLatestImageSpec(workspace, projectId, latest)
   }
 }
 
