@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import type { AnnotationComposerSlot } from '../../annotations/image-annotation-editor'
 import { AgentComposerZone } from '../../composer/agent-composer-zone'
 import { useAttachmentUploadQueue } from '../../composer/attachments/use-attachment-upload-queue'
@@ -39,6 +40,11 @@ export function WorkspaceComposer({ annotationEditor, ...size }: WorkspaceCompos
     useWorkspace(areUploadsDisabled),
   )
   const openLayerEditor = useLayerEditor()
+  const input = useComposerInput()
+  useEffect(() => {
+    // The page before has taken its focused element with it, such as the home page's composer.
+    if (document.activeElement === document.body) input.current?.focus()
+  }, [input])
   return (
     <AgentComposerZone
       {...size}
@@ -47,7 +53,7 @@ export function WorkspaceComposer({ annotationEditor, ...size }: WorkspaceCompos
       projectOpen={composer.projectId !== ''}
       text={composer.text}
       onTextChange={operations.editComposerText}
-      inputRef={useComposerInput()}
+      inputRef={input}
       inputDisabled={composer.inputDisabled}
       placeholder={placeholder}
       onSend={() => void operations.sendComposer()}
