@@ -136,12 +136,17 @@ export async function saveImageSpec(
   return trackRequest(workspace, 'patchImageSpec', projectId, async () => {
     try {
       return await enqueueManifestWrite(workspace, async () => {
+        // Not from the store, where another project may be open by now.
         const cached = queryClient.getQueryData<{ jobs: LocalImageJob[] }>(localJobsKey(projectId))
-        if (hasUnfinishedManifestJob({ ...store.getState(), localJobs: cached?.jobs ?? [] })) {
+        const cachedProject = () =>
+          queryClient.getQueryData<WorkflowRuntime>(runtimeKey(projectId))?.project
+        const { modelChoice } = store.getState()
+        const runtime = { project: cachedProject() }
+        if (hasUnfinishedManifestJob({ localJobs: cached?.jobs ?? [], modelChoice, runtime })) {
           throw new Error('本机任务尚未完成，重试沿用原图片规格。')
         }
         const { project } = await patchImageSpec(projectId, spec)
-        const before = queryClient.getQueryData<WorkflowRuntime>(runtimeKey(projectId))?.project
+        const before = cachedProject()
         setOpenProject(workspace, project)
         if (before) rebasePromptEdits(workspace, before, project)
         return project

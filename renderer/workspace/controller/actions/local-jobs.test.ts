@@ -102,7 +102,8 @@ test('a retry takes the size that the user picks after the model has rejected th
 })
 
 test('a job that the service has replaced does not block regenerating with its model', async () => {
-  const { control, id, own, operations, until, state } = await openWithOwnModel(2)
+  const { control, id, own, controller, ...workspace } = await openWithOwnModel(2)
+  const { operations, until, state } = workspace
   control.failNext({ ...MODEL, status: 400 })
   await operations.generateImages()
   await until(({ localJobs: [job] }) => job?.status === 'failed')
@@ -112,7 +113,14 @@ test('a job that the service has replaced does not block regenerating with its m
   await until((current) => current.runtime.project?.status === 'delivered')
 
   operations.chooseModel(own.id)
+  control.clearRequests()
   operations.changeAspectRatio('1:1')
+  controller.visit('/agent')
+  const change = { method: 'PATCH', path: '/api/projects/:id' }
+  await expect.poll(() => control.requests(change)).toHaveLength(1)
+  controller.visit(`/agent?project_id=${id}`)
+  await until(({ runtime }) => runtime.project?.image_aspect_ratio === '1:1')
+
   const direction = state().runtime.project!.directions![0] as DesignDirection
   await operations.regeneratePlanPrompt({
     directionId: direction.id,
@@ -122,7 +130,6 @@ test('a job that the service has replaced does not block regenerating with its m
     generationMode: 'single',
   })
   await until(({ localImages }) => localImages.some(({ kind }) => kind === 'prompt_regeneration'))
-  expect(state().runtime.project?.image_aspect_ratio).toBe('1:1')
 })
 
 test('a retry with another model takes a size that is still being saved', async () => {

@@ -5,7 +5,7 @@ import type {
 } from '../../../../contract/local-images'
 import type { Project } from '../../../api/records/project'
 import { localSpecFields, normalizeImageSpec } from '../../image-spec/normalize-image-spec'
-import type { LocalSubmission, WorkspaceState } from '../state/workspace-state'
+import type { LocalSubmission, RuntimeState, WorkspaceState } from '../state/workspace-state'
 
 export function areLocalJobsRunning({ localJobs }: WorkspaceState): boolean {
   return localJobs.some(isRunning)
@@ -16,7 +16,9 @@ export function lastGeneration(jobs: readonly LocalImageJob[]): LocalImageJob | 
   return jobs.findLast((job) => job.kind === 'generation')
 }
 
-type GenerationState = Pick<WorkspaceState, 'localJobs' | 'modelChoice' | 'runtime'>
+interface GenerationState extends Pick<WorkspaceState, 'localJobs' | 'modelChoice'> {
+  readonly runtime: Pick<RuntimeState, 'project'>
+}
 
 /**
  * The unfinished generation job that the project waits for. A stopped job counts only if continuing
