@@ -14,7 +14,7 @@ import { extname, join } from 'node:path'
 import { PNG } from 'pngjs'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ImageModelProfileInput } from '../../../contract/image-models'
-import type { LocalImageRequest } from '../../../contract/local-images'
+import type { LocalImageRequest, RegenerationMode } from '../../../contract/local-images'
 import { createImageModels } from '../image-models/create-image-models'
 import { type ReceivedRequest, sendJson, serve } from '../testing/serve'
 import { temporaryFolder } from '../testing/temporary-folder'
@@ -127,6 +127,14 @@ test.each<[string, string, ImageModelProfileInput, LocalImageRequest, unknown[]]
           '"sequential_image_generation":"auto","sequential_image_generation_options":{"max_images":4}',
       ),
     ],
+  ],
+  [
+    "a single image for the service's other modes",
+    '',
+    {},
+    // The page passes the plan's mode through.
+    { prompts: ['海报'], regenerationMode: 'direct_single' as RegenerationMode },
+    ['/v1/images/generations', json('"size":"1440x2560","n":1,"response_format":"b64_json"')],
   ],
   [
     'the size through the gateway',

@@ -39,7 +39,8 @@ export const LocalImageRequestSchema: v.GenericSchema<unknown, LocalImageRequest
   imagePlanSizes: nullishField(v.array(stringField)),
   targetImageCount: nullishField(v.number()),
   kind: nullishField(ImageKindSchema),
-  regenerationMode: nullishField(RegenerationModeSchema),
+  // The service has more modes, which count as "single".
+  regenerationMode: optionalField(RegenerationModeSchema),
   regenerationBatchId: text,
   planIndex: nullishField(v.number()),
   sourceImageId: text,
