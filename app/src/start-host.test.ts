@@ -1,3 +1,4 @@
+import dns from 'node:dns'
 import { EventEmitter } from 'node:events'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
@@ -179,6 +180,26 @@ test('a deep link that arrives during startup is handled once the window exists'
     expect(runtime.window.loaded).toContain('orvanta://app/login?redirect=%2Fmodels'),
   )
   expect(runtime.windows).toHaveLength(1)
+})
+
+test('a slow connection succeeds although the host also has an unreachable address', async () => {
+  const { runtime } = await start()
+  const model = await serve((_, response) => sendJson(response, { data: [{ id: 'flux' }] }))
+  const lookup = (_host: string, _options: object, callback: (...result: unknown[]) => void) => {
+    setImmediate(() => {
+      callback(null, [
+        { address: '127.0.0.1', family: 4 },
+        { address: '::1', family: 6 },
+      ])
+      // After an immediate, timers run before Node.js notices that the connection is open.
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 400)
+    })
+  }
+  vi.spyOn(dns, 'lookup').mockImplementationOnce(lookup as typeof dns.lookup)
+  const baseUrl = model.origin.replace('127.0.0.1', 'model.localhost')
+  expect(await runtime.call('desktop:list-image-model-ids', [{ baseUrl }])).toEqual({
+    models: ['flux'],
+  })
 })
 
 test('only local pages may call the host', async () => {

@@ -1,3 +1,4 @@
+import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net'
 import { createChannelHandlers } from './bridge/channel-handlers'
 import { installHandlers } from './bridge/install-handlers'
 import { isTrustedSender } from './bridge/trusted-sender'
@@ -14,6 +15,7 @@ import { applicationMenuTemplate } from './window/application-menu'
 import type { CreateWindowOptions } from './window/main-window'
 
 const APP_USER_MODEL_ID = 'example.orvanta.desktop'
+const CONNECT_ATTEMPT_MS = 1_000
 
 export interface StartHostOptions {
   readonly runtime: DesktopRuntime
@@ -27,6 +29,9 @@ export interface StartHostOptions {
 /** Starts the application, or forwards the arguments to a running instance and quits. */
 export async function startHost(options: StartHostOptions): Promise<void> {
   const { runtime, environment, applicationFolder } = options
+  // By default Node.js gives up on an IP address after 250 ms if the host name has another. A distant
+  // service with IPv4 and IPv6 addresses could then never be reached from a network without IPv6.
+  setDefaultAutoSelectFamilyAttemptTimeout(CONNECT_ATTEMPT_MS)
   runtime.registerScheme('orvanta')
   runtime.setAppUserModelId?.(APP_USER_MODEL_ID)
   if (!(await runtime.requestSingleInstance())) {
