@@ -311,17 +311,20 @@ test.each([
   expect(extname(items[0]!.fileName)).toBe(extension)
 })
 
-test('a linked image is downloaded again after a lost connection', async () => {
-  let downloads = 0
-  const model = await serve(({ url, headers }, response) => {
-    if (url !== '/image') sendJson(response, { data: [{ url: `http://${headers.host}/image` }] })
-    else if (++downloads === 1) response.writeHead(200).write('\x89PNG', () => response.destroy())
-    else response.end(Buffer.from(image(5), 'base64'))
+test('failed downloads are repeated, and an invalid link costs no other image', async () => {
+  const links = ['http://[', '/lost', '/missing']
+  const model = await serve(({ url }, response) => {
+    const isRepeated = model.requests.filter((request) => request.url === url).length > 1
+    if (!links.includes(url)) sendJson(response, { data: links.map((link) => ({ url: link })) })
+    else if (isRepeated) response.end(Buffer.from(image(5), 'base64'))
+    else if (url === '/missing') response.writeHead(404).end()
+    else response.writeHead(200).write('\x89PNG', () => response.destroy())
   })
-  const { images } = openImages({ baseUrl: model.origin })
-  expect((await images.generate({ prompts: ['a'] })).items).toMatchObject([
-    { returnedImageSize: '5x1' },
-  ])
+  const profile = { supportsSequentialImageGeneration: true }
+  const { images } = openImages({ baseUrl: model.origin, profile })
+  const batch = { regenerationMode: 'direct_batch', targetImageCount: 3 } as const
+  await expect(images.generate({ ...batch, prompts: ['a'] })).rejects.toThrow('部分图片未完成')
+  expect(images.listLocalGenerations('').items).toMatchObject([{ planIndex: 3 }, { planIndex: 2 }])
 })
 
 test('a data URL in b64_json is decoded without its prefix', async () => {

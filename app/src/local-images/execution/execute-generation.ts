@@ -13,6 +13,7 @@ import type { ExecutionDeps } from './execution-deps'
 import { batchRequest, type GenerationInput, singleRequest } from './generation-request'
 import { readReferenceImages } from './reference-images'
 import { requestImages } from './request-images'
+import { saveArtifacts } from './save-artifacts'
 import type { SavedImageStore } from './saved-images'
 import { usableModel } from './usable-model'
 
@@ -62,12 +63,10 @@ async function generateBatch(
   if (request.regenerationMode === 'direct_batch' && artifacts.length !== maxImages) {
     throw new Error(`本地模型返回 ${artifacts.length} 张图片，预期 ${maxImages} 张。`)
   }
-  const saved: LocalGeneration[] = []
-  for (const [index, artifact] of artifacts.entries()) {
-    const isRegeneration = request.kind === 'prompt_regeneration'
-    saved.push(await save(artifact, input.entry, isRegeneration ? planIndexOf(request) : index + 1))
-  }
-  return saved
+  const isRegeneration = request.kind === 'prompt_regeneration'
+  return saveArtifacts(artifacts, (artifact, index) =>
+    save(artifact, input.entry, isRegeneration ? planIndexOf(request) : index + 1),
+  )
 }
 
 async function generateOneByOne(
@@ -83,9 +82,8 @@ async function generateOneByOne(
     if (remaining === 0) break
     const artifacts = await requestImages(singleRequest({ ...input, entry }), remaining)
     if (artifacts.length === 0) throw new DefiniteFailure('本地模型没有返回可保存的图片。')
-    for (const artifact of artifacts) {
-      saved.push(await save(artifact, entry, planIndexOf(request)))
-    }
+    const planIndex = planIndexOf(request)
+    saved.push(...(await saveArtifacts(artifacts, (artifact) => save(artifact, entry, planIndex))))
   }
   return saved
 }

@@ -12,6 +12,7 @@ import type { ExecutionDeps } from './execution-deps'
 import { imageForm } from './image-form'
 import { requestImages } from './request-images'
 import { localRevisionSource } from './revision-source'
+import { saveArtifacts } from './save-artifacts'
 import { usableModel } from './usable-model'
 
 /** Revises one image from the user's prompt and optional annotated screenshot. */
@@ -34,27 +35,24 @@ export async function executeLocalRevision(
   })
   if (artifacts.length === 0) throw new Error('本地模型没有返回可保存的修改图。')
 
-  const items: LocalGeneration[] = []
-  for (const artifact of artifacts) {
-    items.push(
-      await deps.savedImages.saveArtifact(artifact, {
-        projectId,
-        profileId: profile.id,
-        profileName: profile.name,
-        modelId: profile.modelId,
-        prompt: texts.prompt,
-        displayPrompt: request.displayPrompt?.trim() || texts.prompt,
-        kind: 'revision',
-        sourceImageId: source.sourceImageId,
-        regenerationBatchId: '',
-        regenerationMode: '',
-        planIndex: source.planIndex,
-        imagePlanSize: '',
-        resolvedImageSize: '',
-        imageSizeSource: 'omitted',
-      }),
-    )
-  }
+  const items = await saveArtifacts(artifacts, (artifact) =>
+    deps.savedImages.saveArtifact(artifact, {
+      projectId,
+      profileId: profile.id,
+      profileName: profile.name,
+      modelId: profile.modelId,
+      prompt: texts.prompt,
+      displayPrompt: request.displayPrompt?.trim() || texts.prompt,
+      kind: 'revision',
+      sourceImageId: source.sourceImageId,
+      regenerationBatchId: '',
+      regenerationMode: '',
+      planIndex: source.planIndex,
+      imagePlanSize: '',
+      resolvedImageSize: '',
+      imageSizeSource: 'omitted',
+    }),
+  )
   return { items }
 }
 

@@ -1,6 +1,7 @@
 import { hasImageSignature } from '../../files/image-signature'
 import { fetchModelJson, type ModelRequest } from '../../image-models/fetch-model-json'
 import { extractImageArtifacts, type ImageArtifact } from '../../image-requests/model-response'
+import { parseUrl } from '../../settings/parse-url'
 import { expectImageArtifacts, markImageRequestStarted } from './image-task'
 
 const LOCAL_IMAGE_GENERATION_TIMEOUT_MS = 300_000
@@ -21,7 +22,13 @@ export async function requestImages(
   })
   const artifacts = extractImageArtifacts(result).filter(mayBeImage).slice(0, maxImages)
   expectImageArtifacts(artifacts.length)
-  return artifacts
+  return artifacts.map((artifact) => resolveLink(artifact, request.url))
+}
+
+/** Some services link to an image by its path only. An invalid link fails when it is downloaded. */
+function resolveLink(artifact: ImageArtifact, requestUrl: string): ImageArtifact {
+  const url = artifact.kind === 'url' && parseUrl(artifact.value, requestUrl)
+  return url ? { ...artifact, value: url.href } : artifact
 }
 
 /** A URL's content is checked later, when it is downloaded. */
