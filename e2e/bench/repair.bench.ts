@@ -9,6 +9,7 @@ const MOVES = 40
 /** A move's length in image pixels: just under the spacing of the largest brush. */
 const MOVE_LENGTH = 50
 const AIM_MS = 8
+const APPLY_AIM_MS = 1_000
 
 export async function measure(): Promise<void> {
   const windows = await Promise.all([launchWithService(), launchWithService()])
@@ -25,10 +26,13 @@ export async function measure(): Promise<void> {
     await page.mouse.down()
     await page.mouse.move(...(await large.toClient([3900, 200])), { steps: MOVES })
     await printLongestBlock(page, 'the end of a diagonal stroke on 4096²', () => page.mouse.up())
-    await printLongestBlock(page, 'applying 4096², with the rebuild', async () => {
-      await large.tool('应用位图编辑').click()
-      await page.getByText('位图编辑已应用到原图。').waitFor({ timeout: 120_000 })
-    })
+    await printLongestBlock(page, 'applying 4096², with the rebuild', () => applyRepair(large))
+
+    await small.page.emulateMedia({ reducedMotion: 'reduce' })
+    const start = performance.now()
+    await applyRepair(small)
+    const ms = (performance.now() - start).toFixed(0)
+    console.log(`applying 1024² with reduced motion (aim ${APPLY_AIM_MS} ms): ${ms} ms`)
   } finally {
     await Promise.all(windows.map((running) => running.close()))
   }
@@ -39,6 +43,11 @@ async function openWithLargestBrush(running: ApplicationWithService, side: numbe
   await chooseRepairTool(editor, '修复笔')
   await editor.page.getByRole('slider', { name: '笔刷大小' }).press('End')
   return editor
+}
+
+async function applyRepair(editor: EditorDriver): Promise<void> {
+  await editor.tool('应用位图编辑').click()
+  await editor.page.getByText('位图编辑已应用到原图。').waitFor({ timeout: 120_000 })
 }
 
 /** Drags in a circle around the image's center and returns the script time per pointer move. */

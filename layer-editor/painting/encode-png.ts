@@ -3,9 +3,14 @@ import { createRaster, releaseRaster } from './raster'
 
 /** Encodes the pixels as they are now. Unlike `toDataURL`, this doesn't block the page. */
 export function encodePng(canvas: HTMLCanvasElement): Promise<Blob> {
-  return new Promise((resolve, reject) => {
-    canvas.toBlob((png) => (png ? resolve(png) : reject(new Error('图片编码失败，请重试。'))))
+  // The browser encodes only in the idle time after a frame, or once it has waited for up to 7 s.
+  // With reduced motion, nothing else may cause frames.
+  let frame = requestAnimationFrame(function requestNext() {
+    frame = requestAnimationFrame(requestNext)
   })
+  return new Promise<Blob>((resolve, reject) => {
+    canvas.toBlob((png) => (png ? resolve(png) : reject(new Error('图片编码失败，请重试。'))))
+  }).finally(() => cancelAnimationFrame(frame))
 }
 
 /** Encodes a part of an image, scaled to `size`. Null when no raster can be made. */
