@@ -186,6 +186,17 @@ describe('flex and grid frames', () => {
       ['0 0 100 100', '0 0 30 90', '0 0 20 100'],
     ],
     [
+      'a row of a grid makes room for the minimum height of a grid in it',
+      {
+        ...GRID,
+        height: 50,
+        gridTemplateColumns: [],
+        gridTemplateRows: [{ sizing: 'FR', value: 1 }],
+        children: [{ ...GRID, height: 50, minHeight: 80 }, size(9, 9)],
+      },
+      ['0 0 100 50', '0 0 100 80', '0 80 9 9'],
+    ],
+    [
       'nested frames inherit the direction',
       { layoutDirection: 'RTL', children: [{ ...ROW, children: [size(10, 10)] }] },
       ['0 0 100 100', '0 0 100 100', '90 0 10 10'],

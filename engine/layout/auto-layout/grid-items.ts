@@ -1,4 +1,5 @@
 import { AlignSelf, Display, type TrackSizingFunction } from 'taffy-layout/wasm'
+import { limitedSize } from '../../document/geometry/size-limits'
 import { flowChildren } from '../../document/graph/flow-children'
 import type { GridTrack } from '../../document/records/layout-fields'
 import type { NodeLookup, SceneNode } from '../../document/records/scene-node'
@@ -69,6 +70,8 @@ function trackSizing({ sizing, value }: GridTrack): TrackSizingFunction {
 
 function gridCellItem(child: SceneNode): LayoutItem {
   const { gridPosition: position, layoutAlignSelf } = child
+  // The library would size a track for the fixed length, even where that is below the minimum.
+  const { width, height } = limitedSize(child, child)
   const style: ItemStyle = {}
   if (position) {
     style.gridColumn = { start: position.column, end: { span: position.columnSpan } }
@@ -77,9 +80,9 @@ function gridCellItem(child: SceneNode): LayoutItem {
   const fillsCell = child.layoutGrow > 0 || layoutAlignSelf === 'STRETCH'
   const fillsWidth = fillsCell || (child.layoutMode !== 'NONE' && layoutAlignSelf === 'AUTO')
   if (fillsWidth) style.justifySelf = AlignSelf.Stretch
-  else style.width = child.width
+  else style.width = width
   if (fillsCell) style.alignSelf = AlignSelf.Stretch
-  else style.height = child.height
+  else style.height = height
   setSizeLimits(style, child)
   return { style }
 }
