@@ -19,6 +19,14 @@ export interface OwnLayers {
   places: ReadonlyMap<SceneNode, number>
 }
 
+/** The layers inside a component's nested instances. */
+export interface NestedLayers {
+  /** The first nested instance that contains each layer. */
+  holders: LayersByGuid
+  /** The layers that are there several times. */
+  repeated: ReadonlySet<GuidText>
+}
+
 /** The state of one `resolveFigInstances` run. */
 export interface InstanceResolutionContext {
   graph: SceneGraph
@@ -38,7 +46,7 @@ export interface InstanceResolutionContext {
   resolved: Map<NodeId, boolean>
   /** The caches of `locateOverrides`, by component. */
   ownLayers: Map<SceneNode, OwnLayers>
-  holders: Map<SceneNode, LayersByGuid>
+  nestedLayers: Map<SceneNode, NestedLayers>
   /** The caches of `replacedOverrides`. */
   overridesInside: Map<SceneNode, StoredOverrides>
   located: Map<StoredOverrides, ReadonlyMap<SceneNode, StoredOverrides>>

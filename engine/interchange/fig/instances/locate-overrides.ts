@@ -2,8 +2,13 @@ import { originalIdOf, ownerOf } from '../../../document/graph/instance-links'
 import { closestNode, descendantsOf } from '../../../document/graph/traversal'
 import type { NodeLookup, SceneNode } from '../../../document/records/scene-node'
 import type { GuidText } from '../../kiwi/guid'
-import type { InstanceResolutionContext, LayersByGuid, OwnLayers } from './context'
-import { addEntry, mergeOverrides, type StoredOverrides } from './stored-overrides'
+import type { InstanceResolutionContext, NestedLayers, OwnLayers } from './context'
+import {
+  addEntry,
+  mergeOverrides,
+  type StoredOverrides,
+  withoutInherited,
+} from './stored-overrides'
 
 /**
  * What a file stores for the layers of a component, by imported layer. A path names each nested
@@ -32,8 +37,11 @@ export function locateOverrides(
     }
   }
   visit(below)
-  for (const [key, entry] of strays) {
-    const holder = holdersIn(context, component).get(key)
+  for (const [key, stored] of strays) {
+    const { holders, repeated } = nestedLayersOf(context, component)
+    const holder = holders.get(key)
+    // What a component stores for a replaced layer is meant for none of several others.
+    const entry = repeated.has(key) ? withoutInherited(stored, context.propertyDefaults) : stored
     const named = layerNamed(context, key)
     const layer = holder ?? layerLike(context, layers, named)
     if (layer) addEntry(guessed, layer, holder ? { below: new Map([[key, entry]]) } : entry)
@@ -58,13 +66,13 @@ function ownLayersOf(
   return layers
 }
 
-function holdersIn(
-  { graph, holders }: InstanceResolutionContext,
+function nestedLayersOf(
+  { graph, nestedLayers }: InstanceResolutionContext,
   component: SceneNode,
-): LayersByGuid {
-  const index = holders.get(component) ?? indexHolders(graph, component)
-  holders.set(component, index)
-  return index
+): NestedLayers {
+  const layers = nestedLayers.get(component) ?? indexNestedLayers(graph, component)
+  nestedLayers.set(component, layers)
+  return layers
 }
 
 function indexOwnLayers(graph: NodeLookup, component: SceneNode): OwnLayers {
@@ -85,21 +93,23 @@ function indexOwnLayers(graph: NodeLookup, component: SceneNode): OwnLayers {
   return { byGuid, byName, places }
 }
 
-/** The first nested instance that contains each layer, by the layer's GUID and override key. */
-function indexHolders(graph: NodeLookup, component: SceneNode): LayersByGuid {
+function indexNestedLayers(graph: NodeLookup, component: SceneNode): NestedLayers {
   const direct = new Map<GuidText, SceneNode>()
   const nested = new Map<GuidText, SceneNode>()
+  const repeated = new Set<GuidText>()
   for (const holder of descendantsOf(graph, component.id)) {
     if (!holder.source.id || holder.type !== 'INSTANCE') continue
     for (const copy of descendantsOf(graph, holder.id)) {
       const instance = closestNode(graph, copy.parentId!, ({ type }) => type === 'INSTANCE')
       const index = instance === holder ? direct : nested
-      for (const key of guidsOf(importedOriginalOf(graph, copy)))
+      for (const key of guidsOf(importedOriginalOf(graph, copy))) {
+        if (direct.has(key) || nested.has(key)) repeated.add(key)
         if (!index.has(key)) index.set(key, holder)
+      }
     }
   }
   // A path more likely leaves out one instance than several.
-  return new Map([...nested, ...direct])
+  return { holders: new Map([...nested, ...direct]), repeated }
 }
 
 /** The layer that stands for one of another component, such as the second of three tabs. */

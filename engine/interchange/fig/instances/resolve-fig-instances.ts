@@ -46,7 +46,7 @@ export function resolveFigInstances(
     repeatedOverrides: 0,
     resolved: new Map(),
     ownLayers: new Map(),
-    holders: new Map(),
+    nestedLayers: new Map(),
     overridesInside: new Map(),
     located: new Map(),
     editedCopies: new Map(),

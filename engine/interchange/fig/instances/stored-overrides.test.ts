@@ -196,6 +196,24 @@ describe.each(SOURCES)('%s', (_, read) => {
     ])
   })
 
+  test('what a component stores for a replaced layer reaches none of several others', async () => {
+    const graph = await read(
+      documentChanges(components, [
+        symbol(30, instance(31, 20, [{ ...swapTo(15, 21), visible: false }])),
+        symbol(35, instance(36, 20), instance(37, 20)),
+        instance(40, 30, [swapTo(35, 31), { guidPath: guidPath(31, 21), opacity: 0.5 }]),
+      ]),
+    )
+    expect(descendantsOf(graph, findNode(graph, 'n40', 'n31').id)).toMatchObject([
+      { name: 'n36' },
+      { name: 'n21', visible: true, opacity: 0.5 },
+      { name: 'label' },
+      { name: 'n37' },
+      { name: 'n21', visible: true, opacity: 1 },
+      { name: 'label' },
+    ])
+  })
+
   test('a path that ends at the component is for the instance itself', async () => {
     const own = { ...assign(1, { textValue: { characters: 'Mine' } }), opacity: 0.5 }
     const graph = await read(

@@ -37,18 +37,36 @@ export function readStoredOverrides(
     }
     return entry
   }
-  for (const override of change.symbolData?.symbolOverrides ?? []) {
-    const entry = entryAt(override)
-    entry.overrides ??= []
-    entry.overrides.push(override)
-    entry.assignments = {
-      ...entry.assignments,
-      ...importPropAssignments(override, propertyDefaults),
-    }
-    entry.swapGuid = guidValueToString(override.overriddenSymbolID) ?? entry.swapGuid
-  }
+  for (const override of change.symbolData?.symbolOverrides ?? [])
+    addOverride(entryAt(override), override, propertyDefaults)
   for (const derived of change.derivedSymbolData ?? []) entryAt(derived).derived = derived
   return root
+}
+
+function addOverride(
+  entry: StoredOverrides,
+  override: NodeChange,
+  propertyDefaults: ReadonlyMap<GuidText, string>,
+): void {
+  entry.overrides ??= []
+  entry.overrides.push(override)
+  entry.assignments = {
+    ...entry.assignments,
+    ...importPropAssignments(override, propertyDefaults),
+  }
+  entry.swapGuid = guidValueToString(override.overriddenSymbolID) ?? entry.swapGuid
+}
+
+/** Drops what components store for the content before a swap, also for the nodes inside. */
+export function withoutInherited(
+  { overrides = [], derived, below }: StoredOverrides,
+  propertyDefaults: ReadonlyMap<GuidText, string>,
+): StoredOverrides {
+  const inside = new Map<GuidText, StoredOverrides>()
+  for (const [key, entry] of below ?? []) inside.set(key, withoutInherited(entry, propertyDefaults))
+  const own: StoredOverrides = { derived, below: inside }
+  for (const override of overrides) addOverride(own, override, propertyDefaults)
+  return own
 }
 
 /** Combines what several paths store for the same layer. Later entries win. */
