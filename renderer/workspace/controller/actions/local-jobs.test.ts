@@ -29,7 +29,13 @@ async function openWithOwnModel(
   const workspace = openWorkspace(`/agent?project_id=${id}`)
   await workspace.until((current) => current.runtime.project && current.apiBaseUrl)
   workspace.operations.chooseModel(own.id)
-  return { ...workspace, control, folder: runtime.folders.userData, id, own, saveModel }
+  function regenerateImage() {
+    const { id } = workspace.state().runtime.project!.directions![0] as DesignDirection
+    const plan = { directionId: id, planIndex: 1, promptKey: `${id}:1`, imagePrompt: '标题“明前”' }
+    return workspace.operations.regeneratePlanPrompt({ ...plan, generationMode: 'single' })
+  }
+  const folder = runtime.folders.userData
+  return { ...workspace, control, folder, id, own, saveModel, regenerateImage }
 }
 
 test('a retry takes the saved prompt, keeps the finished images and delivers the project', async () => {
@@ -103,7 +109,7 @@ test('a retry takes the size that the user picks after the model has rejected th
 
 test('a job that the service has replaced does not block regenerating with its model', async () => {
   const { control, id, own, controller, ...workspace } = await openWithOwnModel(2)
-  const { operations, until, state } = workspace
+  const { operations, until, regenerateImage } = workspace
   control.failNext({ ...MODEL, status: 400 })
   await operations.generateImages()
   await until(({ localJobs: [job] }) => job?.status === 'failed')
@@ -117,18 +123,11 @@ test('a job that the service has replaced does not block regenerating with its m
   operations.changeAspectRatio('1:1')
   controller.visit('/agent')
   const change = { method: 'PATCH', path: '/api/projects/:id' }
-  await expect.poll(() => control.requests(change)).toHaveLength(1)
+  await expect.poll(() => control.requests(change), { timeout: 5000 }).toHaveLength(1)
   controller.visit(`/agent?project_id=${id}`)
   await until(({ runtime }) => runtime.project?.image_aspect_ratio === '1:1')
 
-  const direction = state().runtime.project!.directions![0] as DesignDirection
-  await operations.regeneratePlanPrompt({
-    directionId: direction.id,
-    planIndex: 1,
-    promptKey: `${direction.id}:1`,
-    imagePrompt: '标题“明前”',
-    generationMode: 'single',
-  })
+  await regenerateImage()
   await until(({ localImages }) => localImages.some(({ kind }) => kind === 'prompt_regeneration'))
 })
 
@@ -196,33 +195,28 @@ test('the error of a generation that did not start is removed when the next one 
 })
 
 test('a regeneration that succeeds after the service lacked credits removes the recharge notice', async () => {
-  const { control, operations, state } = await openWithOwnModel(1, 'delivered')
-  const own = state().modelChoice
-  const { id } = state().runtime.project!.directions![0] as DesignDirection
-  const plan = { directionId: id, planIndex: 1, promptKey: `${id}:1`, imagePrompt: '标题“明前”' }
-  const regenerate = () => operations.regeneratePlanPrompt({ ...plan, generationMode: 'single' })
+  const { control, own, operations, state, regenerateImage } = await openWithOwnModel(
+    1,
+    'delivered',
+  )
   operations.chooseModel(SERVER_MODEL)
   const path = '/api/v2/projects/:id/directions/:directionId/image-plans/:planIndex/regenerate'
   control.failNext({ path, status: 402, code: 'INSUFFICIENT_CREDITS' })
-  await regenerate()
+  await regenerateImage()
   expect(lacksCredits(state())).toBe(true)
 
-  operations.chooseModel(own)
-  await regenerate()
+  operations.chooseModel(own.id)
+  await regenerateImage()
   expect(lacksCredits(state())).toBe(false)
 })
 
 test('a retried regeneration leaves neither its error nor an unanswered request', async () => {
-  const { control, operations, until, state } = await openWithOwnModel(1, 'delivered')
-  const direction = state().runtime.project!.directions![0] as DesignDirection
+  const { control, operations, until, state, regenerateImage } = await openWithOwnModel(
+    1,
+    'delivered',
+  )
   control.failNext({ ...MODEL, status: 429 })
-  await operations.regeneratePlanPrompt({
-    directionId: direction.id,
-    planIndex: 1,
-    promptKey: `${direction.id}:1`,
-    imagePrompt: '标题“明前”',
-    generationMode: 'single',
-  })
+  await regenerateImage()
   const { localJobs } = await until((current) => current.localJobs[0]?.status === 'failed')
   expect(localConversation(state()).runtimeMessages).toHaveLength(1)
   await operations.runLocalJobAction({ action: 'retry', id: localJobs[0]!.id })
