@@ -8,20 +8,22 @@ const REPEAT_AFTER_MS = 1_000
 /** The image's bytes. A URL is fetched without the model's API key. */
 export async function artifactToBuffer({ kind, value }: ImageArtifact): Promise<Buffer> {
   if (kind === 'base64') return Buffer.from(value, 'base64')
-  // fetch() would report an invalid URL like a lost connection.
-  const url = new URL(value)
-  // The model has already billed the image, and only this response links to it.
   for (let downloads = 1; ; downloads += 1) {
-    const isLast = downloads === MAX_DOWNLOADS
     try {
-      const response = await fetch(url)
-      if (response.ok) return await readModelResponse(response)
-      await response.body?.cancel()
-      if (isLast) throw new Error(`无法下载本地模型返回的图片 URL（${response.status}）。`)
+      return await download(value)
     } catch (error) {
-      // fetch() reports a lost connection as a TypeError.
-      if (!(error instanceof TypeError) || isLast) throw error
+      // fetch() reports a lost connection as a TypeError. The model has already billed the image, and
+      // only this response links to it.
+      if (!(error instanceof TypeError) || downloads === MAX_DOWNLOADS) throw error
+      await delay(REPEAT_AFTER_MS)
     }
-    await delay(REPEAT_AFTER_MS)
   }
+}
+
+async function download(url: string): Promise<Buffer> {
+  const response = await fetch(url)
+  if (!response.ok) {
+    throw new Error(`无法下载本地模型返回的图片 URL（${response.status}）。`)
+  }
+  return readModelResponse(response)
 }

@@ -96,16 +96,19 @@ function indexOwnLayers(graph: NodeLookup, component: SceneNode): OwnLayers {
 function indexNestedLayers(graph: NodeLookup, component: SceneNode): NestedLayers {
   const direct = new Map<GuidText, SceneNode>()
   const nested = new Map<GuidText, SceneNode>()
+  const originals = new Set<SceneNode | undefined>()
   const repeated = new Set<GuidText>()
   for (const holder of descendantsOf(graph, component.id)) {
     if (!holder.source.id || holder.type !== 'INSTANCE') continue
     for (const copy of descendantsOf(graph, holder.id)) {
       const instance = closestNode(graph, copy.parentId!, ({ type }) => type === 'INSTANCE')
       const index = instance === holder ? direct : nested
-      for (const key of guidsOf(importedOriginalOf(graph, copy))) {
-        if (direct.has(key) || nested.has(key)) repeated.add(key)
+      const original = importedOriginalOf(graph, copy)
+      for (const key of guidsOf(original)) {
+        if (originals.has(original)) repeated.add(key)
         if (!index.has(key)) index.set(key, holder)
       }
+      originals.add(original)
     }
   }
   // A path more likely leaves out one instance than several.

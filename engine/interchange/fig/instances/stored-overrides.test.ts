@@ -146,6 +146,15 @@ describe.each(SOURCES)('%s', (_, read) => {
       [symbol(30, instance(31, 10, [at(11)])), instance(40, 30, [swapTo(15, 31)])],
     ],
     [
+      "by a component, before a swap, by an override key that is another layer's GUID",
+      [
+        symbol(30, { ...label(31), overrideKey: guid(32) }, change(32, 'TEXT', { name: 'other' })),
+        symbol(33, instance(34, 30, [at(32)])),
+        symbol(35, instance(36, 30)),
+        instance(40, 33, [swapTo(35, 34)]),
+      ],
+    ],
+    [
       'by an outer component, before a property swaps the instance',
       [
         symbol(30, instance(31, 20, [at(21, 11)])),
