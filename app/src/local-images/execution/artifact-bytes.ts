@@ -12,9 +12,8 @@ export async function artifactToBuffer({ kind, value }: ImageArtifact): Promise<
     try {
       return await download(value)
     } catch (error) {
-      // fetch() reports a lost connection as a TypeError. The model has already billed the image, and
-      // only this response links to it.
-      if (!(error instanceof TypeError) || downloads === MAX_DOWNLOADS) throw error
+      // The model has already billed the image, and only this response links to it.
+      if (downloads === MAX_DOWNLOADS) throw error
       await delay(REPEAT_AFTER_MS)
     }
   }

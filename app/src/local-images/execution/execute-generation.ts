@@ -76,13 +76,13 @@ async function generateOneByOne(
   maxImages: number,
   save: SaveImage,
 ): Promise<LocalGeneration[]> {
+  const planIndex = planIndexOf(request)
   const saved: LocalGeneration[] = []
   for (const entry of entries) {
     const remaining = maxImages - saved.length
     if (remaining === 0) break
     const artifacts = await requestImages(singleRequest({ ...input, entry }), remaining)
     if (artifacts.length === 0) throw new DefiniteFailure('本地模型没有返回可保存的图片。')
-    const planIndex = planIndexOf(request)
     saved.push(...(await saveArtifacts(artifacts, (artifact) => save(artifact, entry, planIndex))))
   }
   return saved

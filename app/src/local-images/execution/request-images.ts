@@ -9,6 +9,7 @@ const LOCAL_IMAGE_GENERATION_TIMEOUT_MESSAGE =
   '本机图片模型生成超时（5 分钟）。请检查模型服务或网络代理后重试。'
 /** Enough base64 characters for any image signature. */
 const HEAD_LENGTH = 64
+const HAS_SCHEME = /^[a-z][a-z\d+.-]*:/i
 
 /** Sends a model request for the current item and returns up to `maxImages` images. */
 export async function requestImages(
@@ -27,7 +28,9 @@ export async function requestImages(
 
 /** Some services link to an image by its path only. An invalid link fails when it is downloaded. */
 function resolveLink(artifact: ImageArtifact, requestUrl: string): ImageArtifact {
-  const url = artifact.kind === 'url' && parseUrl(artifact.value, requestUrl)
+  // Parsing a data URL of many megabytes would block the host.
+  if (artifact.kind === 'base64' || HAS_SCHEME.test(artifact.value)) return artifact
+  const url = parseUrl(artifact.value, requestUrl)
   return url ? { ...artifact, value: url.href } : artifact
 }
 

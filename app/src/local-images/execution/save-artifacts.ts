@@ -7,14 +7,14 @@ export async function saveArtifacts(
   save: (artifact: ImageArtifact, index: number) => Promise<LocalGeneration>,
 ): Promise<LocalGeneration[]> {
   const saved: LocalGeneration[] = []
-  const errors: unknown[] = []
+  let firstError: unknown
   for (const [index, artifact] of artifacts.entries()) {
     try {
       saved.push(await save(artifact, index))
     } catch (error) {
-      errors.push(error)
+      firstError ??= error
     }
   }
-  if (errors.length > 0) throw errors[0]
+  if (firstError) throw firstError
   return saved
 }
