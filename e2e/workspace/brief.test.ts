@@ -114,12 +114,15 @@ test('a new project keeps the default size that the home page showed', async () 
   expect(await size.textContent()).toBe(shown)
 })
 
-test('the user can go on typing after sending the brief', async () => {
+test('the user can go on typing after sending the brief, and after a reload', async () => {
   await brief().fill('石榴礼盒')
   await brief().press('Enter')
   await page.waitForURL(/project_id=/)
   await page.keyboard.type('要喜庆')
-  expect(await page.getByLabel('补充信息或修改意见').inputValue()).toBe('要喜庆')
+  await page.reload()
+  await page.locator('textarea:focus').waitFor()
+  await page.keyboard.type('，红色')
+  expect(await page.getByLabel('补充信息或修改意见').inputValue()).toBe('要喜庆，红色')
 })
 
 test('the workspace submits the options chosen on the home page', async () => {

@@ -42,8 +42,11 @@ export function WorkspaceComposer({ annotationEditor, ...size }: WorkspaceCompos
   const openLayerEditor = useLayerEditor()
   const input = useComposerInput()
   useEffect(() => {
-    // The page before has taken its focused element with it, such as the home page's composer.
-    if (document.activeElement === document.body) input.current?.focus()
+    // The previous page's focused element is gone, such as the home page's composer.
+    if (document.activeElement !== document.body) return
+    input.current?.focus()
+    const end = input.current?.value.length ?? 0
+    input.current?.setSelectionRange(end, end)
   }, [input])
   return (
     <AgentComposerZone
