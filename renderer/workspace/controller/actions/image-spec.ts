@@ -15,7 +15,7 @@ import {
 } from '../../image-spec/normalize-image-spec'
 import { isRequestPending } from '../selectors/activity'
 import { supportedImageSpec } from '../selectors/image-spec'
-import { hasUnfinishedManifestJob } from '../selectors/local-images'
+import { isImageSpecLocked } from '../selectors/local-images'
 import { isRetired } from '../selectors/project'
 import { imageSpecState } from '../state/image-spec-state'
 import type { Workspace } from '../state/workspace'
@@ -91,7 +91,7 @@ export function commitImageSpec(workspace: Workspace, patch = true): ImageSpec {
 function applyImageSpec(workspace: Workspace, spec: ImageSpec, patch = true): ImageSpec {
   const state = workspace.store.getState()
   const { project } = state.runtime
-  if (project && hasUnfinishedManifestJob(state)) return normalizeImageSpec(project)
+  if (project && isImageSpecLocked(state)) return normalizeImageSpec(project)
   workspace.store.setState(imageSpecState(spec))
   if (patch) void saveComposerImageSpec(workspace)
   return spec
@@ -118,9 +118,8 @@ async function saveLatestImageSpec(
   const latest = latestSpec()
   if (latest === spec) return
   const state = workspace.store.getState()
-  // The user may have left the project, or returned to it before it has loaded again.
-  const isLoaded = workspace.isOpen(projectId) && state.runtime.project !== undefined
-  if (isLoaded && state.imageSpec === latest) await saveComposerImageSpec(workspace)
+  const isShown = workspace.isOpen(projectId) && state.imageSpec === latest
+  if (isShown) await saveComposerImageSpec(workspace)
   else if (!isRequestPending({ ...state, projectId }, 'patchImageSpec')) {
     await saveLatestImageSpec(workspace, projectId, latest)
   }
@@ -142,7 +141,7 @@ export async function saveImageSpec(
           queryClient.getQueryData<WorkflowRuntime>(runtimeKey(projectId))?.project
         const { modelChoice } = store.getState()
         const runtime = { project: cachedProject() }
-        if (hasUnfinishedManifestJob({ localJobs: cached?.jobs ?? [], modelChoice, runtime })) {
+        if (isImageSpecLocked({ localJobs: cached?.jobs ?? [], modelChoice, runtime })) {
           throw new Error('本机任务尚未完成，重试沿用原图片规格。')
         }
         const { project } = await patchImageSpec(projectId, spec)

@@ -107,6 +107,16 @@ test('a retry takes the size that the user picks after the model has rejected th
   expect(state().runtime.project?.image_aspect_ratio).toBe('1:1')
 })
 
+test('a retry with the same size works while the service can save nothing', async () => {
+  const { control, operations, until } = await openWithOwnModel(1)
+  control.failNext({ ...MODEL, status: 400 })
+  await operations.generateImages()
+  const { localJobs } = await until(({ localJobs: [job] }) => job?.status === 'failed')
+  control.failNext({ method: 'PATCH', path: '/api/projects/:id', status: 500 })
+  await operations.runLocalJobAction({ action: 'retry', id: localJobs[0]!.id })
+  await until((current) => current.runtime.project?.status === 'delivered')
+})
+
 test('a job that the service has replaced does not block regenerating with its model', async () => {
   const { control, id, own, controller, ...workspace } = await openWithOwnModel(2)
   const { operations, until, regenerateImage } = workspace

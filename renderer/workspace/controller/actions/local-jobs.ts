@@ -7,9 +7,9 @@ import type { Project } from '../../../api/records/project'
 import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
 import { postLocalCompletion } from '../../../api/workspace-api'
 import type { LocalJobAction } from '../../delivery/local-job-summary'
-import { localSpecFields } from '../../image-spec/normalize-image-spec'
+import { localSpecFields, sameImageSpec } from '../../image-spec/normalize-image-spec'
 import { isRequestPending } from '../selectors/activity'
-import { hasUnfinishedManifestJob, lastGeneration } from '../selectors/local-images'
+import { lastGeneration } from '../selectors/local-images'
 import { isRetired } from '../selectors/project'
 import { hasUnsavedPrompts } from '../selectors/prompts'
 import type { Workspace } from '../state/workspace'
@@ -45,7 +45,7 @@ export async function runLocalJobAction(
   await trackRequest(workspace, 'runLocalJobAction', projectId, async () => {
     try {
       const profileId = selectedProfileId(state.modelChoice)
-      const current = action === 'cancel' ? {} : await currentRequestFields(workspace, project, job)
+      const current = action === 'cancel' ? {} : await currentRequestFields(workspace, job)
       if (!current) return
       await desktopClient.images.jobAction(action, { jobId: id, profileId, ...current })
       if (job.kind === 'prompt_regeneration' && action !== 'cancel') {
@@ -66,13 +66,12 @@ export async function runLocalJobAction(
 /** The current fields of a retry's request, or undefined after showing why there are none. */
 async function currentRequestFields(
   workspace: Workspace,
-  project: Project,
-  { kind }: LocalImageJob,
+  { kind, projectId }: LocalImageJob,
 ): Promise<Pick<LocalImageJobAction['retry']['input'], 'request' | 'imageSpec'> | undefined> {
   const spec = commitImageSpec(workspace, false)
   // A revision has a prompt of its own.
   if (kind === 'revision') return { imageSpec: localSpecFields(spec) }
-  const saved = await savedProject(workspace, project, spec)
+  const saved = await savedProject(workspace, projectId, spec)
   const state = workspace.store.getState()
   if (!saved) return undefined
   if (kind === 'generation' && hasUnsavedPrompts(state)) {
@@ -85,16 +84,15 @@ async function currentRequestFields(
 /** The images can be delivered only under the manifest of the saved prompts and size. */
 async function savedProject(
   workspace: Workspace,
-  project: Project,
+  projectId: string,
   spec: ImageSpec,
 ): Promise<Project | undefined> {
-  const { store, queryClient } = workspace
-  if (project.generation_manifest && !hasUnfinishedManifestJob(store.getState())) {
-    return saveImageSpec(workspace, project.id, spec)
-  }
-  // Wait for edited prompts that are still being saved.
-  await enqueueManifestWrite(workspace, () => refetchRuntime(workspace, project.id))
-  return queryClient.getQueryData<WorkflowRuntime>(runtimeKey(project.id))?.project
+  const { queryClient } = workspace
+  // Wait for edited prompts and sizes that are still being saved.
+  await enqueueManifestWrite(workspace, () => refetchRuntime(workspace, projectId))
+  const saved = queryClient.getQueryData<WorkflowRuntime>(runtimeKey(projectId))?.project
+  const isSpecSaved = !saved?.generation_manifest || sameImageSpec(spec, saved)
+  return isSpecSaved ? saved : saveImageSpec(workspace, projectId, spec)
 }
 
 /** Reports the open project's finished local generation to the service, once. */

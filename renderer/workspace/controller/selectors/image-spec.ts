@@ -3,13 +3,13 @@ import { supportedTier } from '../../composer/models/model-choice'
 import { COUNT_EDITABLE_STATUSES, SPEC_EDITABLE_STATUSES } from '../../image-spec/editable-statuses'
 import { withResolutionTier } from '../../image-spec/normalize-image-spec'
 import type { WorkspaceState } from '../state/workspace-state'
-import { hasUnfinishedManifestJob } from './local-images'
+import { isImageSpecLocked } from './local-images'
 import { isRetired } from './project'
 
 export function isImageSpecEditable(state: WorkspaceState): boolean {
   const { project, job } = state.runtime
   if (!project) return true
-  if (isRetired(state) || hasUnfinishedManifestJob(state)) return false
+  if (isRetired(state) || isImageSpecLocked(state)) return false
   const canBeRetried = job?.retryable && (job.status === 'failed' || job.status === 'canceled')
   return SPEC_EDITABLE_STATUSES.includes(project.status) || canBeRetried === true
 }

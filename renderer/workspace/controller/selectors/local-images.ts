@@ -54,9 +54,9 @@ export function isReplaced(state: WorkspaceState, job: LocalImageJob): boolean {
 
 /**
  * An unfinished manifest job locks the image spec, so that all its images have the same size. One
- * that stopped without an image doesn't: the model may have rejected that size.
+ * that stopped without an image does not: the model may have rejected that size.
  */
-export function hasUnfinishedManifestJob(state: GenerationState): boolean {
+export function isImageSpecLocked(state: GenerationState): boolean {
   const job = unfinishedGeneration(state)
   return Boolean(job?.workflowManifestSha256 && (isRunning(job) || job.counts.succeeded > 0))
 }

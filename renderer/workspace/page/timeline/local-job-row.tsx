@@ -2,7 +2,7 @@ import type { LocalImageJob } from '../../../../contract/local-images'
 import { isRequestPending } from '../../controller/selectors/activity'
 import { isServerJobActive } from '../../controller/selectors/job'
 import {
-  hasUnfinishedManifestJob,
+  isImageSpecLocked,
   isReplaced,
   unfinishedGeneration,
 } from '../../controller/selectors/local-images'
@@ -24,7 +24,7 @@ export function LocalJobRow({ job, isRepeated }: LocalJobRowProps) {
   )
   const replaced = useWorkspace((state) => isReplaced(state, job))
   const isAwaited = useWorkspace((state) => unfinishedGeneration(state)?.id === job.id)
-  const isSpecLocked = useWorkspace(hasUnfinishedManifestJob)
+  const isSpecLocked = useWorkspace(isImageSpecLocked)
   const { runLocalJobAction } = useWorkspaceOperations()
   return (
     <LocalJobCard
