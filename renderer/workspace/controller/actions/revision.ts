@@ -223,7 +223,8 @@ async function explainRevisionError(
     return
   }
   const error = job?.items[0]?.error
-  if (!error) return
+  // A paused job is continued from its card, to which the request's error refers.
+  if (!error || job.status === 'paused') return
   const { summary } = classifyModelError(error, true)
   const isOutcomeUnknown = job.status === 'outcome_unknown'
   const warning = isOutcomeUnknown ? '请先确认模型服务端的结果，避免重复调用。' : ''
