@@ -107,7 +107,7 @@ async function saveComposerImageSpec(workspace: Workspace): Promise<void> {
   await saveLatestImageSpec(workspace, project.id, imageSpec)
 }
 
-/** Saves the spec, and then the one that the user has picked while the request was pending. */
+/** Saves an image spec, and then the one that the user has picked while the request was pending. */
 async function saveLatestImageSpec(
   workspace: Workspace,
   projectId: string,
