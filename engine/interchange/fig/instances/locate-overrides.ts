@@ -96,7 +96,7 @@ function indexOwnLayers(graph: NodeLookup, component: SceneNode): OwnLayers {
 function indexNestedLayers(graph: NodeLookup, component: SceneNode): NestedLayers {
   const direct = new Map<GuidText, SceneNode>()
   const nested = new Map<GuidText, SceneNode>()
-  const originals = new Set<SceneNode | undefined>()
+  const originals = new Map<GuidText, SceneNode | undefined>()
   const repeated = new Set<GuidText>()
   for (const holder of descendantsOf(graph, component.id)) {
     if (!holder.source.id || holder.type !== 'INSTANCE') continue
@@ -105,10 +105,11 @@ function indexNestedLayers(graph: NodeLookup, component: SceneNode): NestedLayer
       const index = instance === holder ? direct : nested
       const original = importedOriginalOf(graph, copy)
       for (const key of guidsOf(original)) {
-        if (originals.has(original)) repeated.add(key)
+        // The key may also be the GUID of another layer.
+        if (!originals.has(key)) originals.set(key, original)
+        else if (originals.get(key) === original) repeated.add(key)
         if (!index.has(key)) index.set(key, holder)
       }
-      originals.add(original)
     }
   }
   // A path more likely leaves out one instance than several.

@@ -148,10 +148,11 @@ describe.each(SOURCES)('%s', (_, read) => {
     [
       "by a component, before a swap, by an override key that is another layer's GUID",
       [
-        symbol(30, { ...label(31), overrideKey: guid(32) }, change(32, 'TEXT', { name: 'other' })),
-        symbol(33, instance(34, 30, [at(32)])),
-        symbol(35, instance(36, 30)),
-        instance(40, 33, [swapTo(35, 34)]),
+        symbol(30, { ...label(31), overrideKey: guid(32) }),
+        symbol(33, change(32, 'TEXT', { name: 'other' })),
+        symbol(34, instance(35, 30, [at(32)])),
+        symbol(36, instance(37, 30), instance(38, 33), instance(39, 33)),
+        instance(40, 34, [swapTo(36, 35)]),
       ],
     ],
     [
