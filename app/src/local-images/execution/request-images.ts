@@ -28,7 +28,6 @@ export async function requestImages(
 
 /** Some services link to an image by its path only. An invalid link fails when it is downloaded. */
 function resolveLink(artifact: ImageArtifact, requestUrl: string): ImageArtifact {
-  // Parsing a data URL of many megabytes would block the host.
   if (artifact.kind === 'base64' || HAS_SCHEME.test(artifact.value)) return artifact
   const url = parseUrl(artifact.value, requestUrl)
   return url ? { ...artifact, value: url.href } : artifact
