@@ -38,7 +38,7 @@ const UNKNOWN_ENDPOINT =
 const UNKNOWN_PARAMETER =
   /(?:unknown|unrecognized|unsupported|unexpected) (?:request |keyword )?(?:parameter|argument|field)|\bparameter\b[^:]{0,60}not supported|additional properties|extra inputs/i
 const REJECTED_SIZE =
-  /(?:invalid|unsupported) (?:image )?(?:size|resolution)|\b(?:invalid|unsupported|one of)\b.{0,40}\d{3,4}x\d{3,4}|(?:resolution|\d{3,4}x\d{3,4})\b.{0,30}not supported|\b(?:width|height|dimensions)\b.{0,20}\b(?:must|exceed)|\b(?:divisible by|multiples? of) \d/i
+  /(?:invalid|unsupported) (?:image )?(?:size|resolution)|\b(?:invalid|unsupported|one of)\b.{0,40}\d{3,4}x\d{3,4}|(?:resolution|\d{3,4}x\d{3,4})\b.{0,30}not supported|\b(?:divisible by|multiples? of) \d/i
 const NO_CREDIT = /quota|billing|insufficient (?:balance|credit|funds)/i
 
 const OWN_MODEL_ERRORS: ErrorAdvice = [
