@@ -44,9 +44,9 @@ export function WorkspaceComposer({ annotationEditor, ...size }: WorkspaceCompos
   useEffect(() => {
     // The previous page's focused element is gone, such as the home page's composer.
     if (document.activeElement !== document.body) return
-    input.current?.focus()
     const end = input.current?.value.length ?? 0
     input.current?.setSelectionRange(end, end)
+    input.current?.focus()
   }, [input])
   return (
     <AgentComposerZone
