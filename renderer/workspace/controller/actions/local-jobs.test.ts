@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { desktopClient } from '../../../api/client/desktop-client'
 import type { DesignDirection } from '../../../api/records/design-direction'
 import { SERVER_MODEL } from '../../composer/models/model-choice'
+import { isImageSpecEditable } from '../selectors/image-spec'
 import { lacksCredits } from '../selectors/job'
 import { localConversation } from '../selectors/project'
 import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
@@ -101,7 +102,9 @@ test('a retry takes the size that the user picks after the model has rejected th
   const { localJobs } = await until(({ localJobs: [job] }) => job?.status === 'failed')
   control.clearRequests()
   operations.changeAspectRatio('1:1')
-  await operations.runLocalJobAction({ action: 'retry', id: localJobs[0]!.id })
+  const retried = operations.runLocalJobAction({ action: 'retry', id: localJobs[0]!.id })
+  expect(isImageSpecEditable(state())).toBe(false)
+  await retried
   await until((current) => current.runtime.project?.status === 'delivered')
   expect(control.requests(MODEL)).toMatchObject([{ body: { size: '1024x1024' } }])
   expect(state().runtime.project?.image_aspect_ratio).toBe('1:1')

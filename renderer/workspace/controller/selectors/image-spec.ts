@@ -3,6 +3,7 @@ import { supportedTier } from '../../composer/models/model-choice'
 import { COUNT_EDITABLE_STATUSES, SPEC_EDITABLE_STATUSES } from '../../image-spec/editable-statuses'
 import { withResolutionTier } from '../../image-spec/normalize-image-spec'
 import type { WorkspaceState } from '../state/workspace-state'
+import { isRequestPending } from './activity'
 import { isImageSpecLocked } from './local-images'
 import { isRetired } from './project'
 
@@ -10,6 +11,8 @@ export function isImageSpecEditable(state: WorkspaceState): boolean {
   const { project, job } = state.runtime
   if (!project) return true
   if (isRetired(state) || isImageSpecLocked(state)) return false
+  // Images of the old size, which the model may be about to generate, could not be delivered.
+  if (isRequestPending(state, 'generateImages', 'runLocalJobAction')) return false
   const canBeRetried = job?.retryable && (job.status === 'failed' || job.status === 'canceled')
   return SPEC_EDITABLE_STATUSES.includes(project.status) || canBeRetried === true
 }
