@@ -28,6 +28,7 @@ export async function requestImages(
 
 /** Some services link to an image by its path only. An invalid link fails when it is downloaded. */
 function resolveLink(artifact: ImageArtifact, requestUrl: string): ImageArtifact {
+  // An absolute URL may be a data URL of many megabytes, which is slow to parse.
   if (artifact.kind === 'base64' || HAS_SCHEME.test(artifact.value)) return artifact
   const url = parseUrl(artifact.value, requestUrl)
   return url ? { ...artifact, value: url.href } : artifact

@@ -105,7 +105,7 @@ function indexNestedLayers(graph: NodeLookup, component: SceneNode): NestedLayer
       const index = instance === holder ? direct : nested
       const original = importedOriginalOf(graph, copy)
       for (const key of guidsOf(original)) {
-        // The key may also be the GUID of another layer.
+        // Only the same layer counts as repeated: another one's GUID may equal this key.
         if (!originals.has(key)) originals.set(key, original)
         else if (originals.get(key) === original) repeated.add(key)
         if (!index.has(key)) index.set(key, holder)
