@@ -324,7 +324,10 @@ test('failed downloads are repeated, and an invalid link costs no other image', 
   const { images } = openImages({ baseUrl: model.origin, profile })
   const batch = { regenerationMode: 'direct_batch', targetImageCount: 3 } as const
   await expect(images.generate({ ...batch, prompts: ['a'] })).rejects.toThrow('部分图片未完成')
-  expect(images.listLocalGenerations('').items).toMatchObject([{ planIndex: 3 }, { planIndex: 2 }])
+  expect(images.listLocalGenerations('').items).toMatchObject([
+    { planIndex: 3, returnedImageSize: '5x1' },
+    { planIndex: 2, returnedImageSize: '5x1' },
+  ])
 })
 
 test('a data URL in b64_json is decoded without its prefix', async () => {
