@@ -1,4 +1,5 @@
 import type { ServerResponse } from 'node:http'
+import { setTimeout } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { serve } from '../testing/serve'
 import { DefiniteFailure } from './definite-failure'
@@ -23,6 +24,19 @@ test('the timeout covers the response headers but not the body', async () => {
   // The slow-body request started first, so it has outlasted the timeout by now.
   for (const response of held) response.end('{"data":[]}')
   expect(await slowBody).toEqual({ data: [] })
+})
+
+test('a sleep does not use up the timeout', async () => {
+  const model = await serve(async (_, response) => {
+    await setTimeout(50)
+    response.end('{"data":[]}')
+  })
+  const limit = { timeoutMs: 600, timeoutMessage: 'Too slow' }
+  const response = fetchModelJson({ url: model.origin, apiKey: '' }, limit)
+  await expect.poll(() => model.requests).toHaveLength(1)
+  // Blocks the thread, and with it every timer.
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 700)
+  expect(await response).toEqual({ data: [] })
 })
 
 test('a failed TLS handshake is a definite failure', async () => {

@@ -20,6 +20,9 @@ export interface ModelRequestLimit {
   timeoutMessage: string
 }
 
+/** A timeout is counted in this many ticks, and a sleep uses up at most one of them. */
+const TIMEOUT_TICKS = 60
+
 const ErrorBodySchema = v.object({
   error: optionalField(v.object({ message: stringField })),
   message: stringField,
@@ -45,7 +48,7 @@ export async function sendModelRequest(
   rejectUrlCredentials(request.url)
   const headers = modelHeaders(request)
   const aborter = new AbortController()
-  const timer = limit && setTimeout(() => aborter.abort(), limit.timeoutMs)
+  const timer = limit && abortAfter(aborter, limit.timeoutMs)
   const connections = watchConnections()
   try {
     return await fetch(request.url, {
@@ -61,9 +64,21 @@ export async function sendModelRequest(
     const message = `无法连接模型服务（${connectFailure}）。请检查 API 地址，并确认服务已启动。`
     throw new DefiniteFailure(message, { cause: error })
   } finally {
-    clearTimeout(timer)
+    clearInterval(timer)
     connections.stop()
   }
+}
+
+/**
+ * Counts only the time that the computer is awake. On macOS and Windows a single timer would expire
+ * during a sleep, and the images that the model has billed would be lost.
+ */
+function abortAfter(aborter: AbortController, timeoutMs: number): NodeJS.Timeout {
+  let ticks = 0
+  return setInterval(() => {
+    ticks += 1
+    if (ticks === TIMEOUT_TICKS) aborter.abort()
+  }, timeoutMs / TIMEOUT_TICKS)
 }
 
 function modelHeaders({ apiKey, body }: ModelRequest): Headers {
