@@ -330,6 +330,19 @@ test('failed downloads are repeated, and an invalid link costs no other image', 
   ])
 })
 
+test('a batch with fewer images than requested is saved, with an unknown outcome', async () => {
+  const data = [{ b64_json: image(5) }, { b64_json: image(6) }]
+  const model = await serve((_, response) => sendJson(response, { data }))
+  const profile = { supportsSequentialImageGeneration: true }
+  const { images } = openImages({ baseUrl: model.origin, profile })
+  const batch = { regenerationMode: 'direct_batch', targetImageCount: 3 } as const
+  await expect(images.generate({ ...batch, prompts: ['a'] })).rejects.toThrow('部分图片未完成')
+  const error = '本地模型返回 2 张图片，预期 3 张。'
+  expect((await images.action('list', {})).jobs).toMatchObject([
+    { status: 'outcome_unknown', items: [{ error, results: { length: 2 } }] },
+  ])
+})
+
 test('a data URL in b64_json is decoded without its prefix', async () => {
   const model = await serve((_, response) =>
     sendJson(response, { data: [{ b64_json: dataUrl(5) }] }),

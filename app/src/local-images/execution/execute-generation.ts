@@ -11,6 +11,7 @@ import type { ImageModelProfileRecord } from '../../schemas/image-model-profile'
 import { isBatchMode } from '../queue/item-inputs'
 import type { ExecutionDeps } from './execution-deps'
 import { batchRequest, type GenerationInput, singleRequest } from './generation-request'
+import { expectImageArtifacts } from './image-task'
 import { readReferenceImages } from './reference-images'
 import { requestImages } from './request-images'
 import { saveArtifacts } from './save-artifacts'
@@ -60,13 +61,17 @@ async function generateBatch(
 ): Promise<LocalGeneration[]> {
   const artifacts = await requestImages(batchRequest(input, maxImages), maxImages)
   if (artifacts.length === 0) throw new Error('本地模型没有返回可保存的组图。')
-  if (request.regenerationMode === 'direct_batch' && artifacts.length !== maxImages) {
-    throw new Error(`本地模型返回 ${artifacts.length} 张图片，预期 ${maxImages} 张。`)
-  }
+  // Only "direct_auto_batch" leaves the number of images to the model.
+  const expected = request.regenerationMode === 'direct_batch' ? maxImages : artifacts.length
+  expectImageArtifacts(expected)
   const isRegeneration = request.kind === 'prompt_regeneration'
-  return saveArtifacts(artifacts, (artifact, index) =>
+  const saved = await saveArtifacts(artifacts, (artifact, index) =>
     save(artifact, input.entry, isRegeneration ? planIndexOf(request) : index + 1),
   )
+  if (saved.length < expected) {
+    throw new Error(`本地模型返回 ${saved.length} 张图片，预期 ${expected} 张。`)
+  }
+  return saved
 }
 
 async function generateOneByOne(
