@@ -58,8 +58,12 @@ it('takes a brief to delivery, surviving a restart on the way', async () => {
   expect(control.finish(project.id).job).toMatchObject({ wait_reason: 'designer_selection' })
   await call('POST', `${path}/designer-selection`, { designer_id: 'suxiaoman' }, 'designer-1')
   expect(control.finish(project.id).project.status).toBe('waiting_clarification')
-  await call('POST', `${path}/clarification/answer`, { answer: '用途：主图' }, 'answer-1')
-  const direction = control.finish(project.id).project.directions[0]!
+  const answer = { answer: '用途：主图', asset_ids: ['attachment'] }
+  await call('POST', `${path}/clarification/answer`, answer, 'answer-1')
+  const { directions, messages } = control.finish(project.id).project
+  const attached = messages.filter(({ asset_ids }) => asset_ids.includes('attachment'))
+  expect(attached).toMatchObject([{ message_type: 'user_clarification' }])
+  const direction = directions[0]!
 
   await call('POST', `/api/projects/${project.id}/directions/${direction.id}/select`, {})
   const planPath = `/api/projects/${project.id}/directions/${direction.id}/image-plans`

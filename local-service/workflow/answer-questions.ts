@@ -15,7 +15,7 @@ export function answerQuestions(
   const text = textField(body, 'answer')
   if (!text) throw new HttpError(400, 'ANSWER_MISSING', '请先填写补充信息。')
   const assetIds = textListField(body, 'asset_ids')
-  record.briefAssetIds.push(...assetIds)
+  record.briefAssetIds = [...record.briefAssetIds, ...assetIds]
   closeQuestions(context, record, body)
   record.project.messages.push(
     newMessage(context.now(), 'user', 'user_clarification', text, { assetIds }),
