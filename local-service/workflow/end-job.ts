@@ -19,6 +19,11 @@ const ENDINGS = {
     retryable: true,
     errorSummary: 'image model api error: invalid size 3024x1296',
   },
+  failed_permanently: {
+    status: 'failed',
+    retryable: false,
+    errorSummary: '这次任务无法继续，请重新生成。',
+  },
   insufficient_credits: {
     status: 'failed',
     retryable: true,

@@ -228,17 +228,17 @@ export function postDirectionSelection(
 }
 
 /**
- * Uses one idempotency key per manifest, so a retry after a lost response gets the same job. Only a
- * job whose outcome is unknown, named by `uncertainJobId`, is replaced by a new one.
+ * Uses one idempotency key per manifest, so a retry after a lost response gets the same job. With
+ * `replacedJobId`, a new job replaces that one.
  */
 export function postGenerate(
   { id, generation_manifest }: Project,
   spec: ImageSpec,
-  uncertainJobId?: string,
+  replacedJobId?: string,
 ): Promise<WorkflowRuntime> {
   const manifestSha256 = generation_manifest?.sha256
   const key = manifestSha256
-    ? ['desktop-final', id, manifestSha256, uncertainJobId].filter(Boolean).join('-')
+    ? ['desktop-final', id, manifestSha256, replacedJobId].filter(Boolean).join('-')
     : `desktop-${id}-${Date.now()}`
   return postForRuntime(`/api/v2/projects/${encodeURIComponent(id)}/generate`, key, {
     ...imageSpecFields(spec),

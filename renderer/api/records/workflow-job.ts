@@ -67,3 +67,13 @@ export type WorkflowJob = v.InferOutput<typeof WorkflowJobSchema>
 export function isActiveJobStatus(status: WorkflowJobStatus | undefined): boolean {
   return status === 'queued' || status === 'running' || status === 'cancel_requested'
 }
+
+/** Whether the job has ended without success. */
+export function isStoppedJob(job: WorkflowJob): boolean {
+  return ['failed', 'canceled', 'outcome_unknown'].includes(job.status)
+}
+
+/** An unknown outcome may still turn into images, so that job is never retried. */
+export function isRetryableJob(job: WorkflowJob): boolean {
+  return job.retryable === true && job.status !== 'outcome_unknown'
+}

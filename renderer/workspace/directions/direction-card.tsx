@@ -14,10 +14,15 @@ import { planNumber } from './prompt-key'
 interface DirectionCardProps extends DirectionView {
   /** The last generation ended with an unknown outcome. */
   unconfirmed: boolean
+  /** Generating would make finished images again. */
+  remakesImages: boolean
   /** Whether the generate button is primary; false while a retry or recharge is offered. */
   isNextStep: boolean
   onGenerate: (directionId: string) => void
 }
+
+const DEFAULT_NOTE = '系统自动估价并校验积分'
+const REMAKE_NOTE = '再次生成会重新制作全部图片。'
 
 /** One proposal: its overview, each image's prompt and the generate button. */
 export function DirectionCard(props: DirectionCardProps) {
@@ -69,9 +74,7 @@ export function DirectionCard(props: DirectionCardProps) {
       {(stage === 'open' || stage === 'generating') && (
         <footer className="agent-card-actions">
           <span className="agent-card-note">
-            {props.unconfirmed && stage === 'open'
-              ? '上次有图片结果待确认，请先确认模型服务端的结果；再次生成会重新制作全部图片。'
-              : '系统自动估价并校验积分'}
+            {stage === 'open' ? generationNote(props) : DEFAULT_NOTE}
           </span>
           <Button
             variant={props.isNextStep ? 'primary' : 'outlined'}
@@ -87,6 +90,11 @@ export function DirectionCard(props: DirectionCardProps) {
       )}
     </article>
   )
+}
+
+function generationNote({ unconfirmed, remakesImages }: DirectionCardProps): string {
+  if (unconfirmed) return `上次有图片结果待确认，请先确认模型服务端的结果；${REMAKE_NOTE}`
+  return remakesImages ? REMAKE_NOTE : DEFAULT_NOTE
 }
 
 function Status({ stage, selected }: { stage: DirectionStage; selected: boolean }) {

@@ -3,6 +3,7 @@ import { getDesktopBridge } from '../../../api/client/desktop-bridge'
 import { desktopClient } from '../../../api/client/desktop-client'
 import { isPastRetention } from '../../delivery/is-past-retention'
 import { isRequestPending } from '../selectors/activity'
+import { settledVariants } from '../selectors/project'
 import type { Workspace } from '../state/workspace'
 import type { WorkspaceState } from '../state/workspace-state'
 import { showError, showToast } from '../updates/toasts'
@@ -26,17 +27,15 @@ export async function downloadAllArtworks(workspace: Workspace): Promise<void> {
 }
 
 /** Server variants can be downloaded only once they are settled. */
-function savableImages({ runtime, localImages }: WorkspaceState): SaveAllImagesItem[] {
-  const settled = (runtime.project?.variants ?? []).filter(
-    (variant) => variant.settlement_status === 'settled',
-  )
+function savableImages(state: WorkspaceState): SaveAllImagesItem[] {
+  const settled = settledVariants(state)
   const remoteItems = (isExpired: boolean) =>
     settled
       .filter(({ created_at }) => isPastRetention(created_at) === isExpired)
       .map(({ id }) => ({ id, kind: 'remote' as const }))
   return [
     ...remoteItems(false),
-    ...localImages.map(({ id }) => ({ id, kind: 'local' as const })),
+    ...state.localImages.map(({ id }) => ({ id, kind: 'local' as const })),
     // The host stops at the first image that fails, so an expired one must not precede the others.
     ...remoteItems(true),
   ]

@@ -1,7 +1,7 @@
 import type { ImageSpec } from '../../../api/records/image-spec'
 import type { Project } from '../../../api/records/project'
 import { isUnifiedProposalDirection } from '../../../api/records/read-image-plan'
-import type { WorkflowJob } from '../../../api/records/workflow-job'
+import { isRetryableJob, isStoppedJob, type WorkflowJob } from '../../../api/records/workflow-job'
 import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
 import {
   fetchWorkflowRuntime,
@@ -12,9 +12,9 @@ import {
 import { SERVER_MODEL } from '../../composer/models/model-choice'
 import { projectImageCount } from '../../image-spec/project-image-count'
 import { isRequestPending } from '../selectors/activity'
-import { canRetryJob } from '../selectors/job'
+import { canContinueServerJob } from '../selectors/job'
 import { localInitialImages, unfinishedGeneration } from '../selectors/local-images'
-import { isRetired } from '../selectors/project'
+import { isRetired, settledVariants } from '../selectors/project'
 import { hasUnsavedPrompts } from '../selectors/prompts'
 import type { Workspace } from '../state/workspace'
 import type { WorkspaceState, WorkspaceToast } from '../state/workspace-state'
@@ -80,7 +80,7 @@ function generationBlocker(state: WorkspaceState): WorkspaceToast | undefined {
   const imageCount = projectImageCount(project)
   const isAlreadyGenerated =
     project.status === 'delivered' ||
-    ((project.variants ?? []).length >= imageCount && !retryableJob(state)) ||
+    (settledVariants(state).length >= imageCount && !canContinueServerJob(state)) ||
     localInitialImages(state).length >= imageCount
   if (isAlreadyGenerated) return { kind: 'error', message: '当前项目已经生成过候选图。' }
   return hasUnsavedPrompts(state) ? { kind: 'error', message: SAVE_PROMPTS_FIRST } : undefined
@@ -100,7 +100,8 @@ async function prepareProject(
   if (!selected?.generation_manifest) return selected
   // The retry request carries the image spec. Saving it here would change the manifest, which would
   // start a new job instead.
-  if (selected.status === 'failed' && retryableJob(workspace.store.getState())) return selected
+  const continuesJob = canContinueServerJob(workspace.store.getState())
+  if (selected.status === 'failed' && continuesJob) return selected
   return saveImageSpec(workspace, selected.id, spec)
 }
 
@@ -144,14 +145,11 @@ async function generateOnServer(
   spec: ImageSpec,
 ): Promise<void> {
   const { id } = project
-  const state = workspace.store.getState()
-  const { job } = state.runtime
-  const uncertainJobId = job?.status === 'outcome_unknown' ? job.id : undefined
+  const { job } = workspace.store.getState().runtime
   updateConversation(workspace, id, { insufficientCredits: false })
   await trackRequest(workspace, 'generateOnServer', id, async () => {
     try {
-      const response = await postGenerate(project, spec, uncertainJobId)
-      const runtime = await retryStoppedJob(response, spec, retryableJob(state))
+      const runtime = await startServerJob(project, spec, job)
       updateConversation(workspace, id, { waitingMessage: undefined })
       acceptRuntime(workspace, runtime)
       adoptImageSpec(workspace, spec, runtime.project)
@@ -162,19 +160,24 @@ async function generateOnServer(
   })
 }
 
-/** For a known idempotency key the service replays its old response, even if that job has stopped. */
-async function retryStoppedJob(
-  response: WorkflowRuntime,
+/**
+ * Generates the project's current prompts. For a known idempotency key the service only replays its
+ * old response. If that job has stopped, it is retried or, if it can't be, replaced by a new one.
+ */
+async function startServerJob(
+  project: Project,
   spec: ImageSpec,
-  stoppedJob: WorkflowJob | undefined,
+  lastJob: WorkflowJob | undefined,
 ): Promise<WorkflowRuntime> {
-  if (!stoppedJob) return response
-  const runtime = await fetchWorkflowRuntime(response.project.id)
-  const { job } = runtime
-  return job?.id === stoppedJob.id && job.retryable ? postJobRetry(job.id, spec) : runtime
-}
-
-/** The latest server job, if it stopped before finishing and can be retried. */
-function retryableJob(state: WorkspaceState): WorkflowJob | undefined {
-  return state.modelChoice === SERVER_MODEL && canRetryJob(state) ? state.runtime.job : undefined
+  let response = await postGenerate(project, spec)
+  if (!lastJob || !isStoppedJob(lastJob)) return response
+  for (;;) {
+    const runtime = await fetchWorkflowRuntime(project.id)
+    const { job } = runtime
+    if (job?.id !== lastJob.id || !isStoppedJob(job)) return runtime
+    const replayedId = response.job?.id ?? job.id
+    // Only the replayed job is known to have these prompts.
+    if (replayedId === job.id && isRetryableJob(job)) return postJobRetry(job.id, spec)
+    response = await postGenerate(project, spec, replayedId)
+  }
 }

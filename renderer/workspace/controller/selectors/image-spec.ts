@@ -14,7 +14,12 @@ export function isImageSpecEditable(state: WorkspaceState): boolean {
   // Images of the old size, which the model may be about to generate, could not be delivered.
   if (isRequestPending(state, 'generateImages', 'runLocalJobAction')) return false
   const canBeRetried = job?.retryable && (job.status === 'failed' || job.status === 'canceled')
-  return SPEC_EDITABLE_STATUSES.includes(project.status) || canBeRetried === true
+  // What has failed can be generated again, by another model too.
+  return (
+    SPEC_EDITABLE_STATUSES.includes(project.status) ||
+    project.status === 'failed' ||
+    canBeRetried === true
+  )
 }
 
 export function isImageCountEditable(state: WorkspaceState): boolean {

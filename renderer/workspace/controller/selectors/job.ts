@@ -1,8 +1,9 @@
-import { isActiveJobStatus } from '../../../api/records/workflow-job'
+import { isActiveJobStatus, isRetryableJob } from '../../../api/records/workflow-job'
+import { SERVER_MODEL } from '../../composer/models/model-choice'
 import { INSUFFICIENT_CREDITS } from '../../conversation/is-insufficient-credits'
 import { workflowKind } from '../../conversation/progress/workflow-job-progress'
 import type { WorkspaceState } from '../state/workspace-state'
-import { lastGeneration } from './local-images'
+import { canContinueGeneration, lastGeneration } from './local-images'
 import { isRetired, localConversation } from './project'
 
 const STOPPED_JOB_MESSAGES: Record<string, string> = {
@@ -63,7 +64,23 @@ export function jobErrorText(state: WorkspaceState): string {
 }
 
 export function canRetryJob({ runtime: { job } }: WorkspaceState): boolean {
-  return job?.retryable === true && job.status !== 'outcome_unknown'
+  return job !== undefined && isRetryableJob(job)
+}
+
+/** Whether generating retries the service's stopped job, which keeps the finished images. */
+export function canContinueServerJob(state: WorkspaceState): boolean {
+  return state.modelChoice === SERVER_MODEL && canRetryJob(state)
+}
+
+/** Whether generating would make images again that an earlier generation has already made. */
+export function remakesImages(state: WorkspaceState): boolean {
+  const { project } = state.runtime
+  const hasImages =
+    (project?.variants ?? []).length > 0 ||
+    state.localImages.some(({ kind }) => kind === 'generation')
+  // Without a manifest, each generation is a new job.
+  const continuesJob = project?.generation_manifest && canContinueServerJob(state)
+  return hasImages && !continuesJob && !canContinueGeneration(state)
 }
 
 export function canCancelJob({ runtime: { job } }: WorkspaceState): boolean {

@@ -1,4 +1,5 @@
 import type { Designer } from '../../../api/records/designer'
+import type { ImageVariant } from '../../../api/records/image-variant'
 import type { LocalConversation, RoutingState, WorkspaceState } from '../state/workspace-state'
 
 export const CLOSED_ROUTING: RoutingState = { extraText: '', pending: false }
@@ -17,6 +18,11 @@ export function isProjectLoading({ projectId, runtime }: WorkspaceState): boolea
 
 export function isRetired(state: WorkspaceState): boolean {
   return state.runtime.project?.workflow_retired === true
+}
+
+/** The images that the service has delivered. Those of a failed generation stay unsettled. */
+export function settledVariants({ runtime: { project } }: WorkspaceState): ImageVariant[] {
+  return (project?.variants ?? []).filter((variant) => variant.settlement_status === 'settled')
 }
 
 /** The client-only conversation state of a project, by default the open one. */

@@ -4,13 +4,14 @@ import {
   isGenerationUncertain,
   isWaitingForDesigner,
   lacksCredits,
+  remakesImages,
 } from '../../controller/selectors/job'
 import {
   canContinueGeneration,
   isLocalBusy,
   localInitialImages,
 } from '../../controller/selectors/local-images'
-import { localConversation } from '../../controller/selectors/project'
+import { localConversation, settledVariants } from '../../controller/selectors/project'
 import { promptDirty } from '../../controller/selectors/prompts'
 import type { WorkspaceState } from '../../controller/state/workspace-state'
 import { useWorkspace, useWorkspaceOperations } from '../../controller/use-workspace'
@@ -33,6 +34,7 @@ export function DirectionsBubble() {
       .map(({ id }) => id),
   )
   const unconfirmed = useWorkspace(isGenerationUncertain)
+  const remakes = useWorkspace(remakesImages)
   const isNextStep = useWorkspace(
     (state) => !lacksCredits(state) && !canRetryJob(state) && !canContinueGeneration(state),
   )
@@ -52,6 +54,7 @@ export function DirectionsBubble() {
           dirty={dirtyIds.includes(direction.id)}
           prompts={prompts}
           unconfirmed={unconfirmed}
+          remakesImages={remakes}
           isNextStep={isNextStep}
           onGenerate={generateImages}
         />
@@ -83,7 +86,7 @@ function usePromptEditing(): PromptEditing {
 function imageProgress(state: WorkspaceState) {
   const { project } = state.runtime
   const targetCount = projectImageCount(project)
-  const generatedCount = Math.max(project?.variants?.length ?? 0, localInitialImages(state).length)
+  const generatedCount = Math.max(settledVariants(state).length, localInitialImages(state).length)
   return {
     inProgress: isLocalBusy(state) || isRequestPending(state, 'generateImages', 'generateOnServer'),
     complete: generatedCount >= targetCount,
