@@ -5,7 +5,8 @@ import { desktopClient } from '../../../api/client/desktop-client'
 import type { DesignDirection } from '../../../api/records/design-direction'
 import { patchPlanPrompts } from '../../../api/workspace-api'
 import { SERVER_MODEL } from '../../composer/models/model-choice'
-import { isGenerationUncertain, jobErrorText, lacksCredits } from '../selectors/job'
+import { isImageSpecEditable } from '../selectors/image-spec'
+import { isGenerationUncertain, jobErrorText, lacksCredits, remakesImages } from '../selectors/job'
 import { isLocalBusy } from '../selectors/local-images'
 import { localConversation } from '../selectors/project'
 import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
@@ -115,21 +116,63 @@ test.each(['failed', 'insufficient_credits', 'rejected'] as const)(
   },
 )
 
-test('a job with an unknown outcome is replaced only after a warning', async () => {
+test.each(['outcome_unknown', 'failed_permanently'] as const)(
+  "a generation that ended with '%s' is replaced after a warning, whatever images it made",
+  async (ending) => {
+    const { control } = await startTestHost()
+    const { id } = control.seedProject({ state: 'directions', imageCount: 2 }).project
+    const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+    await until((current) => current.runtime.project)
+    const jobIds = new Set<string | undefined>()
+    for (const jobs of [1, 2, 3]) {
+      expect([remakesImages(state()), isGenerationUncertain(state())]).toEqual([
+        jobs > 1,
+        jobs > 1 && ending === 'outcome_unknown',
+      ])
+      await operations.generateImages()
+      expect(state().runtime.job?.status).toBe('queued')
+      expect(jobIds.add(state().runtime.job?.id).size).toBe(jobs)
+      // One image was finished.
+      for (let steps = 0; steps < 2; steps += 1) control.step(id)
+      control.endJob(id, ending)
+      await until(({ runtime }) => runtime.project?.status === 'failed')
+      expect(isImageSpecEditable(state())).toBe(true)
+    }
+  },
+)
+
+test('a job is not retried for the prompts of the one before it', async () => {
   const { control } = await startTestHost()
-  const { id } = control.seedProject({ state: 'directions', imageCount: 2 }).project
+  const { id } = control.seedProject({ state: 'directions' }).project
   const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
   await until((current) => current.runtime.project)
-  await operations.generateImages()
-  expect(isGenerationUncertain(state())).toBe(false)
-  // One image was finished.
-  for (let steps = 0; steps < 2; steps += 1) control.step(id)
-  const uncertain = control.endJob(id, 'outcome_unknown').job?.id
-  await until(isGenerationUncertain)
+  const jobIds: (string | undefined)[] = []
+  for (const ratio of ['1:1', '3:4', '1:1', '1:1'] as const) {
+    operations.changeAspectRatio(ratio)
+    await operations.generateImages()
+    jobIds.push(state().runtime.job?.id)
+    control.endJob(id, 'canceled')
+    operations.refetchRuntime()
+    await until(({ runtime }) => runtime.job?.status === 'canceled')
+  }
+  expect(new Set(jobIds).size).toBe(3)
+  expect(jobIds[3]).toBe(jobIds[2])
+})
 
-  await operations.generateImages()
-  expect(state().runtime.job).toMatchObject({ status: 'queued' })
-  expect(state().runtime.job?.id).not.toBe(uncertain)
+test('a job that a message has started is shown', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions' }).project
+  const [open, other] = [1, 2].map(() => openWorkspace(`/agent?project_id=${id}`))
+  for (const { until } of [open!, other!]) await until(({ runtime }) => runtime.project)
+  const message = { path: '/api/projects/:id/messages' }
+  const release = control.holdNext(message)
+  open!.operations.editComposerText('再试一次')
+  const sent = open!.operations.sendComposer()
+  await expect.poll(() => control.requests(message)).toHaveLength(1)
+  await other!.operations.generateImages()
+  release()
+  await sent
+  await open!.until(({ runtime }) => runtime.job?.status === 'queued')
 })
 
 test('prompts edited against an outdated manifest are rejected once and the draft is kept', async () => {

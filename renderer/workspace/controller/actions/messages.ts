@@ -49,6 +49,8 @@ export async function sendProjectMessage(
         )
         setOpenProject(workspace, project)
         adoptImageSpec(workspace, spec, project)
+        // The message may have started a job, which this response does not include.
+        void refetchRuntime(workspace, id)
       }
       markAssetsStale(workspace, id)
     } catch (error) {
