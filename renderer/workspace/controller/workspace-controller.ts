@@ -129,7 +129,8 @@ function subscribeToOpenProject(workspace: Workspace, page: PageVisibility): () 
     const changed =
       state.runtime.project !== previous.runtime.project ||
       state.localJobs !== previous.localJobs ||
-      state.localImages !== previous.localImages
+      state.localImages !== previous.localImages ||
+      (state.generationReport?.failed && state.runtime.receivedAt !== previous.runtime.receivedAt)
     if (changed) void reportFinishedGeneration(workspace)
   })
   // After subscribing, because the cached data may include a generation that is still to be reported.

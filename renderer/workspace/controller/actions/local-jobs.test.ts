@@ -1,11 +1,12 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { desktopClient } from '../../../api/client/desktop-client'
 import type { DesignDirection } from '../../../api/records/design-direction'
 import { SERVER_MODEL } from '../../composer/models/model-choice'
+import { isBusy } from '../selectors/activity'
 import { isImageSpecEditable } from '../selectors/image-spec'
-import { lacksCredits } from '../selectors/job'
+import { lacksCredits, remakesImages } from '../selectors/job'
 import { localConversation } from '../selectors/project'
 import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
 
@@ -40,7 +41,7 @@ async function openWithOwnModel(
 }
 
 test('a retry takes the saved prompt, keeps the finished images and delivers the project', async () => {
-  const { control, operations, until, state } = await openWithOwnModel(3)
+  const { control, own, operations, until, state } = await openWithOwnModel(3)
   control.failNext({ ...MODEL, status: 400 })
   await operations.generateImages()
   const { localJobs } = await until(({ localJobs: [job] }) => job?.status === 'failed')
@@ -55,6 +56,11 @@ test('a retry takes the saved prompt, keeps the finished images and delivers the
   const retry = () => operations.runLocalJobAction({ action: 'retry', id: localJobs[0]!.id })
   await retry()
   expect(state().toast?.message).toBe('请先保存提示词，再生成图片。')
+  await until(({ localImages }) => localImages.length === 2)
+  for (const choice of [SERVER_MODEL, own.id]) {
+    operations.chooseModel(choice)
+    expect(remakesImages(state())).toBe(choice === SERVER_MODEL)
+  }
   void operations.savePlanPrompts(direction)
   await retry()
 
@@ -158,37 +164,49 @@ test('a retry with another model takes a size that is still being saved', async 
 })
 
 test.each([
-  { failure: 'a lost connection', reports: 2, status: 'delivered' },
-  { failure: 'an internal error', error: 500, reports: 2, status: 'delivered' },
-  { failure: 'a rejection', error: 409, reports: 1, status: 'ready_to_generate' },
-])('finished images are reported $reports time(s) after $failure', async (expected) => {
-  const { control, operations, until, state } = await openWithOwnModel(1)
-  if (expected.error) control.failNext({ ...REPORT, status: expected.error })
+  { failure: 'a lost connection' },
+  { failure: 'an internal error', status: 500 },
+  { failure: 'a rejection', status: 409 },
+])('finished images are reported again after $failure', async ({ status }) => {
+  const { control, operations, until } = await openWithOwnModel(1)
+  if (status) control.failNext({ ...REPORT, status })
   else control.dropNext(REPORT)
   await operations.generateImages()
-  await until(({ runtime, toast }) =>
-    expected.reports === 1 ? toast?.kind === 'error' : runtime.project?.status === 'delivered',
-  )
-  expect(control.requests(REPORT)).toHaveLength(expected.reports)
-  expect(state().runtime.project?.status).toBe(expected.status)
+  await until(({ runtime }) => runtime.project?.status === 'delivered')
+  expect(control.requests(REPORT)).toHaveLength(2)
 })
 
-test('a rejected report is sent once more when the project is opened again', async () => {
-  const { control, id, controller, open, operations, until } = await openWithOwnModel(1)
-  control.failNext({ ...REPORT, status: 409 })
+test.each([
+  { failure: 'two rejections', status: 409 },
+  { failure: 'a minute of internal errors', status: 500 },
+])('after $failure, a report waits until the project is read again', async ({ status }) => {
+  const { control, id, controller, open, operations, until, state } = await openWithOwnModel(1)
+  for (let report = 0; report < 3; report += 1) control.failNext({ ...REPORT, status })
   await operations.generateImages()
   await until(({ toast }) => toast?.kind === 'error')
+  if (status === 500) {
+    const { now } = Date
+    const clock = vi.spyOn(Date, 'now').mockImplementation(() => now() + 61_000)
+    onTestFinished(() => clock.mockRestore())
+  }
+  await until(({ generationReport }) => generationReport?.failed)
+  expect(control.requests(REPORT)).toHaveLength(2)
+  expect(isBusy(state())).toBe(false)
+
+  operations.refetchRuntime()
+  await expect.poll(() => control.requests(REPORT)).toHaveLength(3)
+  await until(({ generationReport }) => generationReport?.failed)
   controller.stop()
   open(`/agent?project_id=${id}`)
   await until((current) => current.runtime.project?.status === 'delivered')
-  expect(control.requests(REPORT)).toHaveLength(2)
+  expect(control.requests(REPORT)).toHaveLength(4)
 })
 
 test('images that were deleted before their delivery are generated again', async () => {
   const { control, folder, operations, until } = await openWithOwnModel(1)
-  control.failNext({ ...REPORT, status: 409 })
+  for (let report = 0; report < 2; report += 1) control.failNext({ ...REPORT, status: 409 })
   await operations.generateImages()
-  await until(({ toast, localImages }) => toast?.kind === 'error' && localImages.length)
+  await until(({ generationReport, localImages }) => generationReport?.failed && localImages.length)
   rmSync(join(folder, 'OrvantaAI'), { recursive: true })
   await until(({ localImages }) => localImages.length === 0)
 
@@ -225,14 +243,29 @@ test('a regeneration that succeeds after the service lacked credits removes the 
 
 test('a retried regeneration leaves neither its error nor an unanswered request', async () => {
   const { control, operations, until, state, regenerateImage } = await openWithOwnModel(
-    1,
+    2,
     'delivered',
   )
   control.failNext({ ...MODEL, status: 429 })
   await regenerateImage()
   const { localJobs } = await until((current) => current.localJobs[0]?.status === 'failed')
   expect(localConversation(state()).runtimeMessages).toHaveLength(1)
-  await operations.runLocalJobAction({ action: 'retry', id: localJobs[0]!.id })
+
+  const retry = () => operations.runLocalJobAction({ action: 'retry', id: localJobs[0]!.id })
+  const direction = state().runtime.project!.directions![0] as DesignDirection
+  for (const number of [1, 2]) {
+    operations.editPlanPrompt(
+      direction.id,
+      direction.image_plans![number - 1]!,
+      number,
+      '标题“谷雨”',
+    )
+  }
+  control.clearRequests()
+  await retry()
+  expect(state().toast?.message).toBe('请先保存提示词，再生成图片。')
+  operations.editPlanPrompt(direction.id, direction.image_plans![0]!, 1, '标题“明前”')
+  await retry()
   await until((current) => current.localImages.length === 1)
   const { regenerationMarker, runtimeMessages } = localConversation(state())
   expect({ regenerationMarker, runtimeMessages }).toEqual({ runtimeMessages: [] })

@@ -9,7 +9,7 @@ import { postLocalCompletion } from '../../../api/workspace-api'
 import type { LocalJobAction } from '../../delivery/local-job-summary'
 import { localSpecFields, sameImageSpec } from '../../image-spec/normalize-image-spec'
 import { isRequestPending } from '../selectors/activity'
-import { lastGeneration } from '../selectors/local-images'
+import { canDeliver, lastGeneration } from '../selectors/local-images'
 import { isRetired } from '../selectors/project'
 import { hasUnsavedPrompts } from '../selectors/prompts'
 import type { Workspace } from '../state/workspace'
@@ -29,6 +29,7 @@ import { generationRequest } from './local-generation'
 import { selectedProfileId } from './local-request'
 
 const REPEAT_AFTER_MS = 3_000
+const REPEAT_FOR_MS = 60_000
 const REPORT_FAILED = '本机图片已生成，但项目状态同步失败：'
 
 export async function runLocalJobAction(
@@ -66,7 +67,7 @@ export async function runLocalJobAction(
 /** The current fields of a retry's request, or undefined after showing why there are none. */
 async function currentRequestFields(
   workspace: Workspace,
-  { kind, projectId }: LocalImageJob,
+  { kind, projectId, items }: LocalImageJob,
 ): Promise<Pick<LocalImageJobAction['retry']['input'], 'request' | 'imageSpec'> | undefined> {
   const spec = commitImageSpec(workspace, false)
   // A revision has a prompt of its own.
@@ -74,7 +75,8 @@ async function currentRequestFields(
   const saved = await savedProject(workspace, projectId, spec)
   const state = workspace.store.getState()
   if (!saved) return undefined
-  if (kind === 'generation' && hasUnsavedPrompts(state)) {
+  const planIndex = kind === 'generation' ? undefined : items[0]?.planIndex
+  if (hasUnsavedPrompts(state, planIndex)) {
     showToast(workspace, 'error', SAVE_PROMPTS_FIRST)
     return undefined
   }
@@ -95,14 +97,20 @@ async function savedProject(
   return isSpecSaved ? saved : saveImageSpec(workspace, projectId, spec)
 }
 
-/** Reports the open project's finished local generation to the service, once. */
+/**
+ * Reports the open project's finished local generation to the service. Once the report has failed,
+ * it is sent again, without repeating the error, each time the project is read.
+ */
 export async function reportFinishedGeneration(workspace: Workspace): Promise<void> {
   const { store, queryClient } = workspace
   const state = store.getState()
-  const { project } = state.runtime
+  const { runtime, generationReport } = state
+  const { project } = runtime
   const job = lastGeneration(state.localJobs)
   if (!project || isRetired(state) || project.status === 'delivered') return
-  if (job?.status !== 'succeeded' || state.reportedGenerations.includes(job.id)) return
+  if (job?.status !== 'succeeded') return
+  const isRepeated = generationReport?.jobId === job.id
+  if (isRepeated && !generationReport.failed) return
   if (isRequestPending(state, 'reportLocalGenerationComplete')) return
   await trackRequest(workspace, 'reportLocalGenerationComplete', project.id, async () => {
     // The cached image list can be older than the job list and miss the last image.
@@ -113,63 +121,73 @@ export async function reportFinishedGeneration(workspace: Workspace): Promise<vo
     const results = job.items.flatMap((item) => item.results)
     // The user may have deleted an image, which then has to be generated again.
     if (!results.every(({ id }) => saved.has(id))) return
-    store.setState(({ reportedGenerations }) => ({
-      reportedGenerations: [...reportedGenerations, job.id],
-    }))
-    await reportLocalGenerationComplete(workspace, project, job)
+    store.setState({ generationReport: { jobId: job.id, failed: false } })
+    await reportLocalGenerationComplete(workspace, project, job, isRepeated)
   })
 }
 
 async function reportLocalGenerationComplete(
   workspace: Workspace,
   project: Project,
-  { items, workflowManifestSha256 }: LocalImageJob,
+  job: LocalImageJob,
+  isRepeated: boolean,
 ): Promise<void> {
+  const { items, workflowManifestSha256 } = job
   const images = items.flatMap(({ results }) => results)
+  const showFailure = (error: unknown) => showError(workspace, error, REPORT_FAILED)
+  const report = () =>
+    postLocalCompletion(project.id, {
+      imageCount: Math.max(1, images.length),
+      manifestSha256: workflowManifestSha256,
+      profileName: images[0]?.profileName ?? '',
+      modelId: images[0]?.modelId ?? '',
+    })
   try {
     if (project.generation_manifest && !workflowManifestSha256) {
       throw new Error(
         '这批图片由旧版客户端生成，任务未记录方案版本；图片仍保存在本机，当前项目无法自动同步交付状态。请先下载保存图片。',
       )
     }
-    const response = await repeatUntilHandled(
-      workspace,
-      () =>
-        postLocalCompletion(project.id, {
-          imageCount: Math.max(1, images.length),
-          manifestSha256: workflowManifestSha256,
-          profileName: images[0]?.profileName ?? '',
-          modelId: images[0]?.modelId ?? '',
-        }),
-      (error) => showError(workspace, error, REPORT_FAILED),
-    )
+    const response = isRepeated
+      ? await report()
+      : await repeatUntilHandled(workspace, report, showFailure)
     updateConversation(workspace, project.id, { insufficientCredits: false })
     setOpenProject(workspace, response.project)
     showToast(workspace, 'success', '本机图片已生成并保存到本地。')
   } catch (error) {
-    showError(workspace, error, REPORT_FAILED)
-    // The project may have changed, in which case its images can be generated anew.
-    void refetchRuntime(workspace, project.id)
+    if (!isRepeated) showFailure(error)
+    // The project may have changed, in which case its images can be generated anew. This response
+    // must not send the report again.
+    void refetchRuntime(workspace, project.id).then(() => markReportFailed(workspace, job))
   }
   updateConversation(workspace, project.id, NO_PENDING_MESSAGES)
 }
 
+/** Lets the next response send the report again, unless the project can't take these images. */
+function markReportFailed({ store, isOpen }: Workspace, job: LocalImageJob): void {
+  if (!isOpen(job.projectId) || !canDeliver(job, store.getState().runtime.project)) return
+  store.setState({ generationReport: { jobId: job.id, failed: true } })
+}
+
 /**
- * Repeats the request after a lost connection or an error of the service; a rejection is final.
- * `onFirstFailure` is called before the first repetition.
+ * Repeats the request for a minute after a lost connection or an error of the service, and once
+ * after a rejection. `onFirstFailure` is called before the first repetition.
  */
 function repeatUntilHandled<Result>(
   { queryClient }: Workspace,
   send: () => Promise<Result>,
   onFirstFailure: (error: unknown) => void,
 ): Promise<Result> {
+  const startedAt = Date.now()
+  let rejections = 0
   const mutation = queryClient.getMutationCache().build(queryClient, {
     networkMode: 'always',
     mutationFn: send,
     retry(failureCount, error) {
-      const isRejected = error instanceof DesktopApiError && error.status < 500
-      if (!isRejected && failureCount === 0) onFirstFailure(error)
-      return !isRejected
+      if (error instanceof DesktopApiError && error.status < 500) rejections += 1
+      if (rejections > 1 || Date.now() - startedAt > REPEAT_FOR_MS) return false
+      if (failureCount === 0) onFirstFailure(error)
+      return true
     },
     retryDelay: REPEAT_AFTER_MS,
   })

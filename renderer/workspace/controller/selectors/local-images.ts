@@ -101,7 +101,7 @@ export function localInitialImages(state: WorkspaceState): LocalGeneration[] {
 }
 
 /** The service accepts images only under the project's current manifest. */
-function canDeliver(job: LocalImageJob, project: Project | undefined): boolean {
+export function canDeliver(job: LocalImageJob, project: Project | undefined): boolean {
   if (job.status === 'outcome_unknown') return false
   const sha256 = project?.generation_manifest?.sha256
   return job.status !== 'succeeded' || !sha256 || job.workflowManifestSha256 === sha256

@@ -25,15 +25,19 @@ export function initialPromptDrafts(project: Project | undefined): Record<string
   return Object.fromEntries(prompts.map(({ key, prompt }) => [key, prompt]))
 }
 
-/** Whether any of the direction's prompts has unsaved edits. */
-export function promptDirty({ promptDrafts }: WorkspaceState, direction: DesignDirection): boolean {
-  return storedPrompts(direction).some(
-    ({ key, prompt }) => (promptDrafts[key] ?? prompt).trim() !== prompt.trim(),
-  )
+/** Whether any of the direction's prompts, or only the plan's, has unsaved edits. */
+export function promptDirty(
+  { promptDrafts }: WorkspaceState,
+  direction: DesignDirection,
+  planIndex?: number,
+): boolean {
+  return storedPrompts(direction)
+    .filter(({ number }) => planIndex === undefined || number === planIndex)
+    .some(({ key, prompt }) => (promptDrafts[key] ?? prompt).trim() !== prompt.trim())
 }
 
-export function hasUnsavedPrompts(state: WorkspaceState): boolean {
+export function hasUnsavedPrompts(state: WorkspaceState, planIndex?: number): boolean {
   return (state.runtime.project?.directions ?? []).some((direction) =>
-    promptDirty(state, direction),
+    promptDirty(state, direction, planIndex),
   )
 }

@@ -14,7 +14,7 @@ export const EMPTY_PROJECT_STATE = {
   localImages: [],
   appliedProject: undefined,
   imageSpecTouched: false,
-  reportedGenerations: [],
+  generationReport: undefined,
 } as const satisfies Partial<WorkspaceState>
 
 export const INITIAL_STATE: WorkspaceState = {

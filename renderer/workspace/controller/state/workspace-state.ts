@@ -62,8 +62,8 @@ export interface WorkspaceState extends ProjectDraft {
    * loaded, unless the user has changed it.
    */
   readonly shouldSendDraft: boolean
-  /** The ids of the local generation jobs already reported to the service. */
-  readonly reportedGenerations: readonly string[]
+  /** The last local generation that was reported to the service. */
+  readonly generationReport?: { readonly jobId: string; readonly failed: boolean }
 }
 
 /** The latest workflow runtime and the state of its query. */
