@@ -149,6 +149,21 @@ test('a late response for the previous project does not affect the open one', as
   releaseUpload()
 })
 
+test('a designer choice whose response was lost is not offered again', async () => {
+  const { control } = running.service
+  const projectId = await openProject({ state: 'designer_choice' })
+  const path = `/api/v2/projects/${projectId}/designer-selection`
+  control.dropNext({ path, when: 'after' })
+  control.failNext({ path, status: 503 })
+  // The page reads the project only after its questions have arrived.
+  control.failNext({ path: `/api/v2/projects/${projectId}/runtime`, status: 503 })
+  await button('使用这位设计师').first().click()
+  await expect.poll(() => control.requests({ path })).toHaveLength(2)
+  control.finish(projectId)
+  await button('跳过追问').waitFor()
+  expect(await button('使用这位设计师').count()).toBe(0)
+})
+
 test('a late response to a rename keeps the images delivered since', async () => {
   const { control } = running.service
   const projectId = await openProject({ state: 'generating', project: { name: '冬季主图' } })

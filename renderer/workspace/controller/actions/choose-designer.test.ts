@@ -68,6 +68,22 @@ test('routing notes accumulate, and a rejected selection can be retried', async 
   expect(localConversation(state()).routing).toMatchObject({ pending: false, evaluation: {} })
 })
 
+test('a rejected token leaves the other ways to continue', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'designer_choice', routing: 'eligible' }).project
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  await until((current) => localConversation(current).routing.evaluation)
+  const token = () => localConversation(state()).routing.evaluation?.direct_generation_token
+  for (const status of [500, 409]) {
+    expect(token()).toBeDefined()
+    control.failNext({ ...SELECTION, status })
+    await operations.chooseDesigner(undefined, 'direct')
+  }
+  expect(token()).toBeUndefined()
+  await operations.chooseDesigner(undefined, 'direct')
+  expect(control.requests(SELECTION).at(-1)?.body).toMatchObject({ manual_direct_generation: true })
+})
+
 test('a selection whose response was lost is neither offered again nor shown as failed', async () => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'designer_choice' }).project

@@ -1,3 +1,4 @@
+import { DesktopApiError } from '../../../api/client/desktop-api-error'
 import type { DesignerRecommendation } from '../../../api/records/designer-routing'
 import { evaluateDesignerRouting, postDesignerSelection } from '../../../api/workspace-api'
 import { joinTexts } from '../../composer/drafts/unsent-work'
@@ -17,6 +18,8 @@ import { trackRequest } from '../updates/track-request'
 import { adoptImageSpec, commitImageSpec } from './image-spec'
 
 const CONTEXT_LOST = '当前匹配上下文已失效，请重新发送需求。'
+/** A request that was rejected with one of these statuses would be rejected again. */
+const FINAL_REJECTIONS = [400, 404, 409, 410, 422]
 
 export function editRoutingExtra(workspace: Workspace, extraText: string): void {
   const { projectId } = workspace.store.getState()
@@ -72,10 +75,12 @@ export async function chooseDesigner(
       adoptImageSpec(workspace, spec, runtime.project)
       markAssetsStale(workspace, projectId)
     } catch (error) {
-      // The project is still waiting for a designer, so offer the choice again.
+      // The project is still waiting for a designer, so offer the choice again. With a token, the
+      // panel offers only direct generation, so a rejected token is removed.
+      const isRejected = error instanceof DesktopApiError && FINAL_REJECTIONS.includes(error.status)
       updateConversation(workspace, projectId, {
         waitingMessage: undefined,
-        routing,
+        routing: token && isRejected ? withoutToken(routing) : routing,
       })
       showError(workspace, error)
       void refetchRuntime(workspace, projectId)
@@ -125,6 +130,13 @@ export async function rerunDesignerRouting(workspace: Workspace): Promise<void> 
       routing: { ...routing, extraText: joinTexts(extra, routing.extraText), pending: false },
     })
     showError(workspace, error)
+  }
+}
+
+function withoutToken({ evaluation, ...routing }: RoutingState): RoutingState {
+  return {
+    ...routing,
+    evaluation: evaluation && { ...evaluation, direct_generation_token: undefined },
   }
 }
 

@@ -1,3 +1,4 @@
+import { isWaitingForDesigner } from '../../controller/selectors/job'
 import { localConversation } from '../../controller/selectors/project'
 import { useWorkspace, useWorkspaceOperations } from '../../controller/use-workspace'
 import { DesignerRoutingPanel } from '../../conversation/designer-routing-panel'
@@ -9,9 +10,11 @@ export function RoutingRow() {
   const { evaluation, extraText, pending } = useWorkspace(
     (state) => localConversation(state).routing,
   )
+  const isWaiting = useWorkspace(isWaitingForDesigner)
   const apiBaseUrl = useWorkspace((state) => state.apiBaseUrl)
   const operations = useWorkspaceOperations()
-  if (!evaluation) return null
+  // The service may have received a choice whose response was lost.
+  if (!evaluation || !isWaiting) return null
   return (
     <DesignerRow avatar={<CurrentDesignerAvatar />} bubbleClassName="routing-bubble">
       <DesignerRoutingPanel
