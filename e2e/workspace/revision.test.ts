@@ -119,11 +119,8 @@ test('the annotation snapshot keeps the arrow tip on the same image pixels', asy
   expect(Math.max(...shown.map((red, index) => Math.abs(red - pointedAt[index]!)))).toBeLessThan(50)
 })
 
-test.each([
-  ['默认模型', ON_SERVICE],
-  ['工作室图片模型', ON_OWN_MODEL],
-])('a revision that %s rejects is restored and can be resent', async (model, call) => {
-  const { control, apiUrl: baseUrl } = running.service
+async function reviseImageWith(model: string): Promise<void> {
+  const { apiUrl: baseUrl } = running.service
   const own = { id: 'studio', name: '工作室图片模型', baseUrl, modelId: 'poster-image-1' }
   await page.evaluate((profile) => window.orvantaDesktop!.models.saveImageModelProfile(profile), {
     ...own,
@@ -132,6 +129,28 @@ test.each([
   await reviseImage()
   await button('默认模型').click()
   await page.getByRole('menuitemradio', { name: model }).click()
+}
+
+test('a revision that fails does not take the focus from a project name', async () => {
+  const { control } = running.service
+  await reviseImageWith('工作室图片模型')
+  const release = control.holdNext({ path: '/api/variants/:id/image' })
+  control.failNext({ ...ON_OWN_MODEL, status: 400 })
+  await page.getByLabel('补充信息或修改意见').fill('整体亮一些')
+  await button('发送消息').click()
+  await button('编辑项目名称').first().click()
+  release()
+  await page.getByRole('region', { name: '图片批注修改' }).getByRole('alert').waitFor()
+  await page.keyboard.insertText('冬季主图')
+  expect(await page.getByLabel('补充信息或修改意见').inputValue()).toBe('整体亮一些')
+})
+
+test.each([
+  ['默认模型', ON_SERVICE],
+  ['工作室图片模型', ON_OWN_MODEL],
+])('a revision that %s rejects is restored and can be resent', async (model, call) => {
+  const { control } = running.service
+  await reviseImageWith(model)
   const feedback = page.getByLabel('补充信息或修改意见')
   await feedback.fill('整体亮一些')
   await drawArrowTo(0.5, 0.7, '再红一点')

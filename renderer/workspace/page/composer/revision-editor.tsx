@@ -62,10 +62,13 @@ function useFocusAfterClosing() {
   )
 }
 
-/** Mounts once the image has loaded, and takes the focus. */
+/** Mounts once the image has loaded, and takes the focus unless the user is typing elsewhere. */
 function RevisionComposer(props: WorkspaceComposerProps) {
   const input = useComposerInput()
-  useEffect(() => input.current?.focus(), [input])
+  useEffect(() => {
+    // A failed revision opens the editor by itself, perhaps while a project is being renamed.
+    if (!(document.activeElement instanceof HTMLInputElement)) input.current?.focus()
+  }, [input])
   return <WorkspaceComposer {...props} />
 }
 
