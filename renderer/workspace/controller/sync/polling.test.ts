@@ -38,6 +38,14 @@ test('polls a running job every 2 s, every 10 s while hidden, and stops when its
   await settleRequests()
   expect(await pollsDuring(4)).toBe(2)
 
+  // The new connection does not wait for the request of the old one.
+  const release = control.holdNext({ path: RUNTIME })
+  operations.refetchRuntime()
+  await expect.poll(() => control.requests({ path: RUNTIME })).toHaveLength(3)
+  page.window.dispatchEvent(new Event('online'))
+  await settleRequests()
+  release()
+
   control.finish(id)
   await pollsDuring(2)
   expect(await pollsDuring(10)).toBe(0)

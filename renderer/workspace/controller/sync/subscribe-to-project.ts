@@ -50,16 +50,19 @@ export function subscribeToRuntime(
   const { observer, unsubscribe } = observeQuery(workspace, options, (result) =>
     applyRuntime(workspace, result),
   )
-  function onVisibilityChange() {
+  function refetchIfVisible() {
     // Re-evaluates `refetchInterval`.
     observer.setOptions(options)
     if (!document.hidden) void observer.refetch()
   }
-  document.addEventListener('visibilitychange', onVisibilityChange)
-  window.addEventListener('pageshow', onVisibilityChange)
+  document.addEventListener('visibilitychange', refetchIfVisible)
+  window.addEventListener('pageshow', refetchIfVisible)
+  // After a sleep or a change of network, the pending request may wait for a dead connection.
+  window.addEventListener('online', refetchIfVisible)
   return () => {
-    document.removeEventListener('visibilitychange', onVisibilityChange)
-    window.removeEventListener('pageshow', onVisibilityChange)
+    document.removeEventListener('visibilitychange', refetchIfVisible)
+    window.removeEventListener('pageshow', refetchIfVisible)
+    window.removeEventListener('online', refetchIfVisible)
     unsubscribe()
   }
 }
