@@ -135,6 +135,7 @@ test.each(['outcome_unknown', 'failed_permanently'] as const)(
       // One image was finished.
       for (let steps = 0; steps < 2; steps += 1) control.step(id)
       control.endJob(id, ending)
+      operations.refetchRuntime()
       await until(({ runtime }) => runtime.project?.status === 'failed')
       expect(isImageSpecEditable(state())).toBe(true)
     }
@@ -157,6 +158,27 @@ test('a job is not retried for the prompts of the one before it', async () => {
   }
   expect(new Set(jobIds).size).toBe(3)
   expect(jobIds[3]).toBe(jobIds[2])
+})
+
+test('a job that was retried with another size is continued', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions' }).project
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  await until((current) => current.runtime.project)
+  async function generate(ratio: '1:1' | '21:9', ending: JobEnding, steps = 0) {
+    operations.changeAspectRatio(ratio)
+    await operations.generateImages()
+    for (let step = 0; step < steps; step += 1) control.step(id)
+    const { job } = control.endJob(id, ending)
+    operations.refetchRuntime()
+    await until(({ runtime }) => runtime.job?.status === job?.status)
+    return job?.id
+  }
+  await generate('1:1', 'canceled')
+  const rejected = await generate('21:9', 'failed_technically')
+  expect(await generate('1:1', 'failed', 3)).toBe(rejected)
+  await operations.generateImages()
+  expect(state().runtime.job).toMatchObject({ id: rejected, status: 'queued' })
 })
 
 test('a job that a message has started is shown', async () => {

@@ -14,10 +14,10 @@ import { projectImageCount } from '../../image-spec/project-image-count'
 import { isRequestPending } from '../selectors/activity'
 import { canContinueServerJob } from '../selectors/job'
 import { localInitialImages, unfinishedGeneration } from '../selectors/local-images'
-import { isRetired, settledVariants } from '../selectors/project'
+import { isRetired, localConversation, settledVariants } from '../selectors/project'
 import { hasUnsavedPrompts } from '../selectors/prompts'
 import type { Workspace } from '../state/workspace'
-import type { WorkspaceState, WorkspaceToast } from '../state/workspace-state'
+import type { LocalConversation, WorkspaceState, WorkspaceToast } from '../state/workspace-state'
 import {
   createUserMessage,
   createWaitingMessage,
@@ -145,12 +145,17 @@ async function generateOnServer(
   spec: ImageSpec,
 ): Promise<void> {
   const { id } = project
-  const { job } = workspace.store.getState().runtime
+  const state = workspace.store.getState()
+  const { serverGeneration } = localConversation(state, id)
   updateConversation(workspace, id, { insufficientCredits: false })
   await trackRequest(workspace, 'generateOnServer', id, async () => {
     try {
-      const runtime = await startServerJob(project, spec, job)
-      updateConversation(workspace, id, { waitingMessage: undefined })
+      const runtime = await startServerJob(project, spec, state.runtime.job, serverGeneration)
+      const manifestSha256 = runtime.project.generation_manifest?.sha256
+      updateConversation(workspace, id, {
+        waitingMessage: undefined,
+        serverGeneration: { jobId: runtime.job?.id, manifestSha256 },
+      })
       acceptRuntime(workspace, runtime)
       adoptImageSpec(workspace, spec, runtime.project)
     } catch (error) {
@@ -162,22 +167,41 @@ async function generateOnServer(
 
 /**
  * Generates the project's current prompts. For a known idempotency key the service only replays its
- * old response. If that job has stopped, it is retried or, if it can't be, replaced by a new one.
+ * old response, although that job may have ended.
  */
 async function startServerJob(
   project: Project,
   spec: ImageSpec,
   lastJob: WorkflowJob | undefined,
+  started: LocalConversation['serverGeneration'],
 ): Promise<WorkflowRuntime> {
-  let response = await postGenerate(project, spec)
-  if (!lastJob || !isStoppedJob(lastJob)) return response
-  for (;;) {
-    const runtime = await fetchWorkflowRuntime(project.id)
-    const { job } = runtime
-    if (job?.id !== lastJob.id || !isStoppedJob(job)) return runtime
-    const replayedId = response.job?.id ?? job.id
-    // Only the replayed job is known to have these prompts.
-    if (replayedId === job.id && isRetryableJob(job)) return postJobRetry(job.id, spec)
-    response = await postGenerate(project, spec, replayedId)
+  // No key leads to a job whose retry has changed the image size, and with it the manifest.
+  const isCurrent =
+    started?.manifestSha256 && started.manifestSha256 === project.generation_manifest?.sha256
+  if (lastJob && isCurrent && started.jobId === lastJob.id && isRetryableJob(lastJob)) {
+    return restartServerJob(project, spec, lastJob, lastJob.id)
   }
+  const response = await postGenerate(project, spec)
+  const jobId = response.job?.id
+  const mayBeReplay = lastJob && (isStoppedJob(lastJob) || jobId === started?.jobId)
+  return mayBeReplay ? restartServerJob(project, spec, lastJob, jobId) : response
+}
+
+/**
+ * Retries the job of the current prompts or, if it can't be, replaces it by a new one, unless a job
+ * has been started since `lastJob`.
+ */
+async function restartServerJob(
+  project: Project,
+  spec: ImageSpec,
+  lastJob: WorkflowJob,
+  currentJobId: string | undefined,
+): Promise<WorkflowRuntime> {
+  const runtime = await fetchWorkflowRuntime(project.id)
+  const { job } = runtime
+  if (job?.id !== lastJob.id || job.status !== lastJob.status) return runtime
+  if (job.id === currentJobId && isRetryableJob(job)) return postJobRetry(job.id, spec)
+  const response = await postGenerate(project, spec, currentJobId)
+  const jobId = response.job?.id
+  return jobId === currentJobId ? response : restartServerJob(project, spec, lastJob, jobId)
 }

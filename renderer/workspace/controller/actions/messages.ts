@@ -48,7 +48,8 @@ export async function sendProjectMessage(
           postProjectMessage(id, text, assetIds),
         )
         setOpenProject(workspace, project)
-        adoptImageSpec(workspace, spec, project)
+        // The size of a failed project is saved only when its images are generated again.
+        if (status !== 'failed') adoptImageSpec(workspace, spec, project)
         // The message may have started a job, which this response does not include.
         void refetchRuntime(workspace, id)
       }

@@ -1,4 +1,8 @@
-import { isActiveJobStatus, isRetryableJob } from '../../../api/records/workflow-job'
+import {
+  isActiveJobStatus,
+  isRetryableJob,
+  type WorkflowJob,
+} from '../../../api/records/workflow-job'
 import { SERVER_MODEL } from '../../composer/models/model-choice'
 import { INSUFFICIENT_CREDITS } from '../../conversation/is-insufficient-credits'
 import { workflowKind } from '../../conversation/progress/workflow-job-progress'
@@ -18,9 +22,11 @@ export function isServerJobActive(state: WorkspaceState): boolean {
 
 export function isWaitingForDesigner(state: WorkspaceState): boolean {
   const { job } = state.runtime
-  return (
-    !isRetired(state) && job?.status === 'waiting_input' && job.wait_reason === 'designer_selection'
-  )
+  return !isRetired(state) && job !== undefined && needsDesigner(job)
+}
+
+export function needsDesigner({ status, wait_reason }: WorkflowJob): boolean {
+  return status === 'waiting_input' && wait_reason === 'designer_selection'
 }
 
 /** Whether the last generation, by the service or locally, may have made images after all. */
@@ -74,13 +80,14 @@ export function canContinueServerJob(state: WorkspaceState): boolean {
 
 /** Whether generating would make images again that an earlier generation has already made. */
 export function remakesImages(state: WorkspaceState): boolean {
+  if (canContinueGeneration(state)) return false
   const { project } = state.runtime
-  const hasImages =
-    (project?.variants ?? []).length > 0 ||
-    state.localImages.some(({ kind }) => kind === 'generation')
   // Without a manifest, each generation is a new job.
-  const continuesJob = project?.generation_manifest && canContinueServerJob(state)
-  return hasImages && !continuesJob && !canContinueGeneration(state)
+  const keepsVariants = project?.generation_manifest && canContinueServerJob(state)
+  return (
+    state.localImages.some(({ kind }) => kind === 'generation') ||
+    (!keepsVariants && (project?.variants ?? []).length > 0)
+  )
 }
 
 export function canCancelJob({ runtime: { job } }: WorkspaceState): boolean {

@@ -87,6 +87,8 @@ export interface LocalConversation {
   readonly waitingMessage?: ConversationMessage
   readonly runtimeMessages: readonly RuntimeMessage[]
   readonly insufficientCredits: boolean
+  /** The last job that `generateImages` started or retried, and the manifest it generates. */
+  readonly serverGeneration?: { readonly jobId?: string; readonly manifestSha256?: string }
   readonly regenerationMarker?: PromptRegenerationMarker
   readonly promptRegenerationPendingKey?: string
   /** Why the last revision failed; cleared when the next one is sent. */
@@ -151,6 +153,7 @@ export type RequestKind =
   | 'selectDirection'
   | 'generateOnServer'
   | 'reportLocalGenerationComplete'
+  | 'repeatGenerationReport'
   | 'generateImages'
   | 'runLocalJobAction'
   | 'regeneratePlanPrompt'
