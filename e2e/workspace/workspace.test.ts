@@ -162,6 +162,7 @@ test('a designer choice whose response was lost is not offered again', async () 
   control.finish(projectId)
   await button('跳过追问').waitFor()
   expect(await button('使用这位设计师').count()).toBe(0)
+  expect(await page.getByText('使用 苏小满 继续。').count()).toBe(0)
 })
 
 test('a late response to a rename keeps the images delivered since', async () => {

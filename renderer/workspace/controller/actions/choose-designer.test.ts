@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { desktopClient } from '../../../api/client/desktop-client'
 import { localConversation } from '../selectors/project'
 import { openWorkspace, startTestHost } from '../testing/open-test-workspace'
 
@@ -94,6 +95,25 @@ test('a selection whose response was lost is neither offered again nor shown as 
   await operations.chooseDesigner()
   await until((current) => current.runtime.job?.status === 'running')
   await until((current) => !localConversation(current).routing.evaluation)
+  expect(state().toast).toBeUndefined()
+  expect(localConversation(state()).pendingMessage).toBeUndefined()
+})
+
+test('a selection that the page has seen accepted does not fail later', async () => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'designer_choice' }).project
+  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+  await until((current) => localConversation(current).routing.evaluation)
+  const send = desktopClient.apiRequest
+  const request = vi.spyOn(desktopClient, 'apiRequest')
+  onTestFinished(() => request.mockRestore())
+  request.mockImplementationOnce(async (selection) => {
+    await send(selection)
+    operations.refetchRuntime()
+    await until(({ runtime }) => runtime.job?.status === 'running')
+    throw new Error('fetch failed')
+  })
+  await operations.chooseDesigner()
   expect(state().toast).toBeUndefined()
   expect(localConversation(state()).pendingMessage).toBeUndefined()
 })

@@ -2,6 +2,7 @@ import { DesktopApiError } from '../../../api/client/desktop-api-error'
 import type { DesignerRecommendation } from '../../../api/records/designer-routing'
 import { evaluateDesignerRouting, postDesignerSelection } from '../../../api/workspace-api'
 import { joinTexts } from '../../composer/drafts/unsent-work'
+import { needsDesigner } from '../selectors/job'
 import { CLOSED_ROUTING, currentDesignerId, localConversation } from '../selectors/project'
 import type { Workspace } from '../state/workspace'
 import type { RoutingState } from '../state/workspace-state'
@@ -75,6 +76,12 @@ export async function chooseDesigner(
       adoptImageSpec(workspace, spec, runtime.project)
       markAssetsStale(workspace, projectId)
     } catch (error) {
+      const { appliedJob } = localConversation(workspace.store.getState(), projectId)
+      if (appliedJob && !needsDesigner(appliedJob)) {
+        // The service has received the choice, as the page has learned in the meantime.
+        updateConversation(workspace, projectId, NO_PENDING_MESSAGES)
+        return
+      }
       // The project is still waiting for a designer, so offer the choice again. With a token, the
       // panel offers only direct generation, so a rejected token is removed.
       const isRejected = error instanceof DesktopApiError && FINAL_REJECTIONS.includes(error.status)

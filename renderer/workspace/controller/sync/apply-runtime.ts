@@ -4,6 +4,7 @@ import { isActiveJobStatus, type WorkflowJob } from '../../../api/records/workfl
 import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
 import { normalizeImageSpec } from '../../image-spec/normalize-image-spec'
 import { supportedImageSpec } from '../selectors/image-spec'
+import { needsDesigner } from '../selectors/job'
 import { CLOSED_ROUTING, localConversation } from '../selectors/project'
 import { imageCountState, imageSpecState } from '../state/image-spec-state'
 import type { Workspace } from '../state/workspace'
@@ -82,18 +83,19 @@ function conversationFromJob(
 ): Partial<LocalConversation> | undefined {
   const { appliedJob, routing, regenerationMarker } = conversation
   if (appliedJob && isSameJobState(appliedJob, job)) return undefined
+  // The designer has been selected, possibly on another device or by a request that failed.
+  const afterSelection = {
+    ...(routing.evaluation && NO_PENDING_MESSAGES),
+    appliedJob: job,
+    routing: { ...CLOSED_ROUTING, brief: routing.brief },
+  }
   switch (job.status) {
     case 'queued':
     case 'running':
-      return {
-        ...withoutErrorMessages(conversation),
-        // The designer has been selected, possibly on another device or by a request that failed.
-        ...(routing.evaluation && NO_PENDING_MESSAGES),
-        appliedJob: job,
-        routing: { ...CLOSED_ROUTING, brief: routing.brief },
-      }
+      return { ...withoutErrorMessages(conversation), ...afterSelection }
     case 'waiting_input': {
-      const evaluation = job.wait_reason === 'designer_selection' && job.result?.routing
+      if (!needsDesigner(job)) return afterSelection
+      const evaluation = job.result?.routing
       if (!evaluation) break
       const brief = routing.brief ?? briefFromProject(project)
       return { appliedJob: job, routing: { ...routing, brief, evaluation } }
