@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { desktopClient } from '../../../api/client/desktop-client'
 import type { DesignDirection } from '../../../api/records/design-direction'
+import type { ImageAspectRatio } from '../../../api/records/image-spec'
 import { SERVER_MODEL } from '../../composer/models/model-choice'
 import { isBusy } from '../selectors/activity'
 import { isImageSpecEditable } from '../selectors/image-spec'
@@ -200,6 +201,20 @@ test.each([
   open(`/agent?project_id=${id}`)
   await until((current) => current.runtime.project?.status === 'delivered')
   expect(control.requests(REPORT)).toHaveLength(4)
+})
+
+test('a rejected report is sent again only for the size of its images', async () => {
+  const { control, operations, until, state } = await openWithOwnModel(1)
+  for (let report = 0; report < 2; report += 1) control.failNext({ ...REPORT, status: 409 })
+  await operations.generateImages()
+  await until(({ generationReport }) => generationReport?.failed)
+  const { image_aspect_ratio } = state().runtime.project!
+  for (const ratio of ['1:1', image_aspect_ratio] as ImageAspectRatio[]) {
+    operations.changeAspectRatio(ratio)
+    await until(({ runtime }) => runtime.project?.image_aspect_ratio === ratio)
+  }
+  await until(({ runtime }) => runtime.project?.status === 'delivered')
+  expect(control.requests(REPORT)).toHaveLength(3)
 })
 
 test('images that were deleted before their delivery are generated again', async () => {

@@ -9,6 +9,7 @@ import { postLocalCompletion } from '../../../api/workspace-api'
 import type { LocalJobAction } from '../../delivery/local-job-summary'
 import { localSpecFields, sameImageSpec } from '../../image-spec/normalize-image-spec'
 import { isRequestPending } from '../selectors/activity'
+import { isServerJobActive } from '../selectors/job'
 import { canDeliver, lastGeneration } from '../selectors/local-images'
 import { isRetired } from '../selectors/project'
 import { hasUnsavedPrompts } from '../selectors/prompts'
@@ -110,9 +111,13 @@ export async function reportFinishedGeneration(workspace: Workspace): Promise<vo
   if (!project || isRetired(state) || project.status === 'delivered') return
   if (job?.status !== 'succeeded') return
   const isRepeated = generationReport?.jobId === job.id
-  if (isRepeated && !generationReport.failed) return
-  if (isRequestPending(state, 'reportLocalGenerationComplete')) return
-  await trackRequest(workspace, 'reportLocalGenerationComplete', project.id, async () => {
+  // The service may be generating the images itself by now.
+  const canRepeat =
+    generationReport?.failed && canDeliver(job, project) && !isServerJobActive(state)
+  if (isRepeated && !canRepeat) return
+  if (isRequestPending(state, 'reportLocalGenerationComplete', 'repeatGenerationReport')) return
+  const kind = isRepeated ? 'repeatGenerationReport' : 'reportLocalGenerationComplete'
+  await trackRequest(workspace, kind, project.id, async () => {
     // The cached image list can be older than the job list and miss the last image.
     const { items } = await queryClient
       .fetchQuery({ ...localImagesQuery(project.id), staleTime: 0 })
@@ -121,7 +126,7 @@ export async function reportFinishedGeneration(workspace: Workspace): Promise<vo
     const results = job.items.flatMap((item) => item.results)
     // The user may have deleted an image, which then has to be generated again.
     if (!results.every(({ id }) => saved.has(id))) return
-    store.setState({ generationReport: { jobId: job.id, failed: false } })
+    setGenerationReport(workspace, job, false)
     await reportLocalGenerationComplete(workspace, project, job, isRepeated)
   })
 }
@@ -156,38 +161,44 @@ async function reportLocalGenerationComplete(
     showToast(workspace, 'success', '本机图片已生成并保存到本地。')
   } catch (error) {
     if (!isRepeated) showFailure(error)
-    // The project may have changed, in which case its images can be generated anew. This response
-    // must not send the report again.
-    void refetchRuntime(workspace, project.id).then(() => markReportFailed(workspace, job))
+    // The project may have changed, in which case its images can be generated anew. Only later
+    // responses send the report again.
+    void refetchRuntime(workspace, project.id).then(() => setGenerationReport(workspace, job, true))
   }
-  updateConversation(workspace, project.id, NO_PENDING_MESSAGES)
+  // A message that is being sent during a repeated report is not its own.
+  if (!isRepeated) updateConversation(workspace, project.id, NO_PENDING_MESSAGES)
 }
 
-/** Lets the next response send the report again, unless the project can't take these images. */
-function markReportFailed({ store, isOpen }: Workspace, job: LocalImageJob): void {
-  if (!isOpen(job.projectId) || !canDeliver(job, store.getState().runtime.project)) return
-  store.setState({ generationReport: { jobId: job.id, failed: true } })
+function setGenerationReport(
+  { store, isOpen }: Workspace,
+  { id: jobId, projectId }: LocalImageJob,
+  failed: boolean,
+): void {
+  if (isOpen(projectId)) store.setState({ generationReport: { jobId, failed } })
 }
 
 /**
- * Repeats the request for a minute after a lost connection or an error of the service, and once
- * after a rejection. `onFirstFailure` is called before the first repetition.
+ * Repeats the request until the service can be reached, for a minute after an error of the service,
+ * and once after a rejection. `onFirstFailure` is called before the first repetition.
  */
 function repeatUntilHandled<Result>(
   { queryClient }: Workspace,
   send: () => Promise<Result>,
   onFirstFailure: (error: unknown) => void,
 ): Promise<Result> {
-  const startedAt = Date.now()
+  let firstFailureAt = 0
   let rejections = 0
   const mutation = queryClient.getMutationCache().build(queryClient, {
     networkMode: 'always',
     mutationFn: send,
     retry(failureCount, error) {
-      if (error instanceof DesktopApiError && error.status < 500) rejections += 1
-      if (rejections > 1 || Date.now() - startedAt > REPEAT_FOR_MS) return false
-      if (failureCount === 0) onFirstFailure(error)
-      return true
+      if (failureCount === 0) {
+        firstFailureAt = Date.now()
+        onFirstFailure(error)
+      }
+      if (!(error instanceof DesktopApiError)) return true
+      if (error.status < 500) rejections += 1
+      return rejections < 2 && Date.now() - firstFailureAt < REPEAT_FOR_MS
     },
     retryDelay: REPEAT_AFTER_MS,
   })

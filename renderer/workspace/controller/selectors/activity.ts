@@ -14,6 +14,7 @@ const BACKGROUND_REQUESTS: readonly RequestKind[] = [
   'retryWorkflowJob',
   'runLocalJobAction',
   'downloadAllArtworks',
+  'repeatGenerationReport',
 ]
 
 export const SENDING_REQUESTS: readonly RequestKind[] = [

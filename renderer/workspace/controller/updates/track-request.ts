@@ -7,6 +7,7 @@ const AUTOMATIC_REQUESTS: readonly RequestKind[] = [
   'patchImageSpec',
   'patchImageCount',
   'reportLocalGenerationComplete',
+  'repeatGenerationReport',
 ]
 
 /**
