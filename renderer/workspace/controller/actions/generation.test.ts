@@ -160,26 +160,29 @@ test('a job is not retried for the prompts of the one before it', async () => {
   expect(jobIds[3]).toBe(jobIds[2])
 })
 
-test('a job that was retried with another size is continued', async () => {
-  const { control } = await startTestHost()
-  const { id } = control.seedProject({ state: 'directions' }).project
-  const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
-  await until((current) => current.runtime.project)
-  async function generate(ratio: '1:1' | '21:9', ending: JobEnding, steps = 0) {
-    operations.changeAspectRatio(ratio)
+test.each(['generateImages', 'retryWorkflowJob'] as const)(
+  'a job that %s has restarted with another size is continued',
+  async (restart) => {
+    const { control } = await startTestHost()
+    const { id } = control.seedProject({ state: 'directions' }).project
+    const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
+    await until((current) => current.runtime.project)
+    async function endJob(ending: JobEnding) {
+      control.endJob(id, ending)
+      operations.refetchRuntime()
+      await until(({ runtime }) => runtime.job?.status === 'failed')
+    }
     await operations.generateImages()
-    for (let step = 0; step < steps; step += 1) control.step(id)
-    const { job } = control.endJob(id, ending)
-    operations.refetchRuntime()
-    await until(({ runtime }) => runtime.job?.status === job?.status)
-    return job?.id
-  }
-  await generate('1:1', 'canceled')
-  const rejected = await generate('21:9', 'failed_technically')
-  expect(await generate('1:1', 'failed', 3)).toBe(rejected)
-  await operations.generateImages()
-  expect(state().runtime.job).toMatchObject({ id: rejected, status: 'queued' })
-})
+    const jobId = state().runtime.job?.id
+    await endJob('failed_technically')
+    operations.changeAspectRatio('1:1')
+    await operations[restart]()
+    for (let steps = 0; steps < 3; steps += 1) control.step(id)
+    await endJob('failed')
+    await operations.generateImages()
+    expect(state().runtime.job).toMatchObject({ id: jobId, status: 'queued' })
+  },
+)
 
 test('a job that a message has started is shown', async () => {
   const { control } = await startTestHost()

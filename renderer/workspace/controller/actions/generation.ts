@@ -12,16 +12,17 @@ import {
 import { SERVER_MODEL } from '../../composer/models/model-choice'
 import { projectImageCount } from '../../image-spec/project-image-count'
 import { isRequestPending } from '../selectors/activity'
-import { canContinueServerJob } from '../selectors/job'
+import { canContinueServerJob, generatesCurrentManifest } from '../selectors/job'
 import { localInitialImages, unfinishedGeneration } from '../selectors/local-images'
 import { isRetired, localConversation, settledVariants } from '../selectors/project'
 import { hasUnsavedPrompts } from '../selectors/prompts'
 import type { Workspace } from '../state/workspace'
-import type { LocalConversation, WorkspaceState, WorkspaceToast } from '../state/workspace-state'
+import type { WorkspaceState, WorkspaceToast } from '../state/workspace-state'
 import {
   createUserMessage,
   createWaitingMessage,
   NO_PENDING_MESSAGES,
+  setServerGeneration,
   updateConversation,
 } from '../updates/conversation'
 import { acceptRuntime, refetchRuntime, setOpenProject } from '../updates/query-cache'
@@ -146,16 +147,18 @@ async function generateOnServer(
 ): Promise<void> {
   const { id } = project
   const state = workspace.store.getState()
-  const { serverGeneration } = localConversation(state, id)
+  const { job } = state.runtime
+  const mayReplay = job && (isStoppedJob(job) || localConversation(state, id).serverGeneration)
   updateConversation(workspace, id, { insufficientCredits: false })
   await trackRequest(workspace, 'generateOnServer', id, async () => {
     try {
-      const runtime = await startServerJob(project, spec, state.runtime.job, serverGeneration)
-      const manifestSha256 = runtime.project.generation_manifest?.sha256
-      updateConversation(workspace, id, {
-        waitingMessage: undefined,
-        serverGeneration: { jobId: runtime.job?.id, manifestSha256 },
-      })
+      // No idempotency key leads to a job whose retry has changed the image size.
+      const runtime =
+        job && isRetryableJob(job) && generatesCurrentManifest(state)
+          ? await postJobRetry(job.id, spec)
+          : await startServerJob(project, spec, mayReplay ? job : undefined)
+      updateConversation(workspace, id, { waitingMessage: undefined })
+      setServerGeneration(workspace, runtime)
       acceptRuntime(workspace, runtime)
       adoptImageSpec(workspace, spec, runtime.project)
     } catch (error) {
@@ -167,41 +170,22 @@ async function generateOnServer(
 
 /**
  * Generates the project's current prompts. For a known idempotency key the service only replays its
- * old response, although that job may have ended.
+ * old response. If that job has ended, it is retried or, if it can't be, replaced by a new one.
+ * Without `lastJob` there is no response to replay.
  */
 async function startServerJob(
   project: Project,
   spec: ImageSpec,
   lastJob: WorkflowJob | undefined,
-  started: LocalConversation['serverGeneration'],
+  replacedJobId?: string,
 ): Promise<WorkflowRuntime> {
-  // No key leads to a job whose retry has changed the image size, and with it the manifest.
-  const isCurrent =
-    started?.manifestSha256 && started.manifestSha256 === project.generation_manifest?.sha256
-  if (lastJob && isCurrent && started.jobId === lastJob.id && isRetryableJob(lastJob)) {
-    return restartServerJob(project, spec, lastJob, lastJob.id)
-  }
-  const response = await postGenerate(project, spec)
+  const response = await postGenerate(project, spec, replacedJobId)
   const jobId = response.job?.id
-  const mayBeReplay = lastJob && (isStoppedJob(lastJob) || jobId === started?.jobId)
-  return mayBeReplay ? restartServerJob(project, spec, lastJob, jobId) : response
-}
-
-/**
- * Retries the job of the current prompts or, if it can't be, replaces it by a new one, unless a job
- * has been started since `lastJob`.
- */
-async function restartServerJob(
-  project: Project,
-  spec: ImageSpec,
-  lastJob: WorkflowJob,
-  currentJobId: string | undefined,
-): Promise<WorkflowRuntime> {
+  if (!lastJob || jobId === replacedJobId) return response
   const runtime = await fetchWorkflowRuntime(project.id)
   const { job } = runtime
+  // A job has been started, by this request or elsewhere.
   if (job?.id !== lastJob.id || job.status !== lastJob.status) return runtime
-  if (job.id === currentJobId && isRetryableJob(job)) return postJobRetry(job.id, spec)
-  const response = await postGenerate(project, spec, currentJobId)
-  const jobId = response.job?.id
-  return jobId === currentJobId ? response : restartServerJob(project, spec, lastJob, jobId)
+  if (job.id === jobId && isRetryableJob(job)) return postJobRetry(job.id, spec)
+  return startServerJob(project, spec, lastJob, jobId)
 }

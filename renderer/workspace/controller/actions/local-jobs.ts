@@ -115,8 +115,8 @@ export async function reportFinishedGeneration(workspace: Workspace): Promise<vo
   const canRepeat =
     generationReport?.failed && canDeliver(job, project) && !isServerJobActive(state)
   if (isRepeated && !canRepeat) return
-  if (isRequestPending(state, 'reportLocalGenerationComplete', 'repeatGenerationReport')) return
   const kind = isRepeated ? 'repeatGenerationReport' : 'reportLocalGenerationComplete'
+  if (isRequestPending(state, kind)) return
   await trackRequest(workspace, kind, project.id, async () => {
     // The cached image list can be older than the job list and miss the last image.
     const { items } = await queryClient
@@ -186,19 +186,17 @@ function repeatUntilHandled<Result>(
   send: () => Promise<Result>,
   onFirstFailure: (error: unknown) => void,
 ): Promise<Result> {
-  let firstFailureAt = 0
+  let firstErrorAt: number | undefined
   let rejections = 0
   const mutation = queryClient.getMutationCache().build(queryClient, {
     networkMode: 'always',
     mutationFn: send,
     retry(failureCount, error) {
-      if (failureCount === 0) {
-        firstFailureAt = Date.now()
-        onFirstFailure(error)
-      }
+      if (failureCount === 0) onFirstFailure(error)
       if (!(error instanceof DesktopApiError)) return true
+      firstErrorAt ??= Date.now()
       if (error.status < 500) rejections += 1
-      return rejections < 2 && Date.now() - firstFailureAt < REPEAT_FOR_MS
+      return rejections < 2 && Date.now() - firstErrorAt < REPEAT_FOR_MS
     },
     retryDelay: REPEAT_AFTER_MS,
   })

@@ -1,8 +1,9 @@
 import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
 import { postJobCancel, postJobRetry } from '../../../api/workspace-api'
 import { isRequestPending } from '../selectors/activity'
+import { generatesCurrentManifest } from '../selectors/job'
 import type { Workspace } from '../state/workspace'
-import { updateConversation } from '../updates/conversation'
+import { setServerGeneration, updateConversation } from '../updates/conversation'
 import { acceptRuntime, refetchRuntime } from '../updates/query-cache'
 import { showError } from '../updates/toasts'
 import { trackRequest } from '../updates/track-request'
@@ -14,7 +15,10 @@ export function cancelWorkflowJob(workspace: Workspace): Promise<void> {
 
 export function retryWorkflowJob(workspace: Workspace): Promise<void> {
   return changeJob(workspace, 'retryWorkflowJob', async (jobId, projectId) => {
+    const isCurrent = generatesCurrentManifest(workspace.store.getState())
     const runtime = await postJobRetry(jobId, commitImageSpec(workspace))
+    // Another size has changed the manifest, but not the job's prompts.
+    if (isCurrent) setServerGeneration(workspace, runtime)
     updateConversation(workspace, projectId, { runtimeMessages: [], insufficientCredits: false })
     return runtime
   })

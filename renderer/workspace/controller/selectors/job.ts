@@ -73,6 +73,18 @@ export function canRetryJob({ runtime: { job } }: WorkspaceState): boolean {
   return job !== undefined && isRetryableJob(job)
 }
 
+/** Whether the last job is known to generate the project's current prompts and size. */
+export function generatesCurrentManifest(state: WorkspaceState): boolean {
+  const { project, job } = state.runtime
+  const { serverGeneration } = localConversation(state)
+  const sha256 = project?.generation_manifest?.sha256
+  return (
+    sha256 !== undefined &&
+    serverGeneration?.manifestSha256 === sha256 &&
+    serverGeneration.jobId === job?.id
+  )
+}
+
 /** Whether generating retries the service's stopped job, which keeps the finished images. */
 export function canContinueServerJob(state: WorkspaceState): boolean {
   return state.modelChoice === SERVER_MODEL && canRetryJob(state)
@@ -82,12 +94,10 @@ export function canContinueServerJob(state: WorkspaceState): boolean {
 export function remakesImages(state: WorkspaceState): boolean {
   if (canContinueGeneration(state)) return false
   const { project } = state.runtime
+  const hasVariants = (project?.variants ?? []).length > 0
   // Without a manifest, each generation is a new job.
-  const keepsVariants = project?.generation_manifest && canContinueServerJob(state)
-  return (
-    state.localImages.some(({ kind }) => kind === 'generation') ||
-    (!keepsVariants && (project?.variants ?? []).length > 0)
-  )
+  if (hasVariants && project?.generation_manifest && canContinueServerJob(state)) return false
+  return hasVariants || state.localImages.some(({ kind }) => kind === 'generation')
 }
 
 export function canCancelJob({ runtime: { job } }: WorkspaceState): boolean {

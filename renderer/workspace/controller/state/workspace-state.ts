@@ -87,7 +87,7 @@ export interface LocalConversation {
   readonly waitingMessage?: ConversationMessage
   readonly runtimeMessages: readonly RuntimeMessage[]
   readonly insufficientCredits: boolean
-  /** The last job that `generateImages` started or retried, and the manifest it generates. */
+  /** The last job that this page started on the service, and the manifest that it generates. */
   readonly serverGeneration?: { readonly jobId?: string; readonly manifestSha256?: string }
   readonly regenerationMarker?: PromptRegenerationMarker
   readonly promptRegenerationPendingKey?: string
