@@ -99,7 +99,7 @@ test('a selection whose response was lost is neither offered again nor shown as 
   expect(localConversation(state()).pendingMessage).toBeUndefined()
 })
 
-test('a selection that the page has seen accepted does not fail later', async () => {
+test('a lost response shows no error once a poll has shown the selection', async () => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'designer_choice' }).project
   const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)

@@ -142,7 +142,7 @@ test.each(['outcome_unknown', 'failed_permanently'] as const)(
   },
 )
 
-test('a job is not retried for the prompts of the one before it', async () => {
+test('a change back to an earlier size starts a new job', async () => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'directions' }).project
   const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
@@ -183,6 +183,28 @@ test.each(['generateImages', 'retryWorkflowJob'] as const)(
     expect(state().runtime.job).toMatchObject({ id: jobId, status: 'queued' })
   },
 )
+
+test.each([
+  ['retryWorkflowJob', 'generateImages'],
+  ['generateImages', 'retryWorkflowJob'],
+] as const)('%s followed by %s retries a failed job once', async (first, second) => {
+  const { control } = await startTestHost()
+  const { id } = control.seedProject({ state: 'directions' }).project
+  const { operations, until } = openWorkspace(`/agent?project_id=${id}`)
+  await until((current) => current.runtime.project)
+  await operations.generateImages()
+  control.endJob(id, 'failed')
+  operations.refetchRuntime()
+  await until(({ runtime }) => runtime.job?.status === 'failed')
+  const retry = { path: '/api/v2/jobs/:id/retry' }
+  const release = control.holdNext(retry)
+  const started = operations[first]()
+  await expect.poll(() => control.requests(retry)).toHaveLength(1)
+  await operations[second]()
+  release()
+  await started
+  expect(control.requests(retry)).toHaveLength(1)
+})
 
 test('a job that a message has started is shown', async () => {
   const { control } = await startTestHost()

@@ -41,7 +41,7 @@ export async function generateImages(
 ): Promise<void> {
   const state = workspace.store.getState()
   if (isRetired(state) || state.runtime.failed) return
-  if (isRequestPending(state, 'savePlanPrompts', 'generateImages')) return
+  if (isRequestPending(state, 'savePlanPrompts', 'generateImages', 'retryWorkflowJob')) return
   const blocker = generationBlocker(state)
   if (blocker) {
     showToast(workspace, blocker.kind, blocker.message)
@@ -148,15 +148,16 @@ async function generateOnServer(
   const { id } = project
   const state = workspace.store.getState()
   const { job } = state.runtime
-  const mayReplay = job && (isStoppedJob(job) || localConversation(state, id).serverGeneration)
+  const isFirst = job && !isStoppedJob(job) && !localConversation(state, id).serverGeneration
   updateConversation(workspace, id, { insufficientCredits: false })
   await trackRequest(workspace, 'generateOnServer', id, async () => {
     try {
-      // No idempotency key leads to a job whose retry has changed the image size.
+      // A retry with another size changes the manifest. The new manifest's idempotency key would
+      // start another job.
       const runtime =
         job && isRetryableJob(job) && generatesCurrentManifest(state)
           ? await postJobRetry(job.id, spec)
-          : await startServerJob(project, spec, mayReplay ? job : undefined)
+          : await startServerJob(project, spec, isFirst ? undefined : job)
       updateConversation(workspace, id, { waitingMessage: undefined })
       setServerGeneration(workspace, runtime)
       acceptRuntime(workspace, runtime)
@@ -171,7 +172,7 @@ async function generateOnServer(
 /**
  * Generates the project's current prompts. For a known idempotency key the service only replays its
  * old response. If that job has ended, it is retried or, if it can't be, replaced by a new one.
- * Without `lastJob` there is no response to replay.
+ * A first generation has no response to replay, and no `lastJob`.
  */
 async function startServerJob(
   project: Project,

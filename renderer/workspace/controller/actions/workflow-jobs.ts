@@ -13,9 +13,11 @@ export function cancelWorkflowJob(workspace: Workspace): Promise<void> {
   return changeJob(workspace, 'cancelWorkflowJob', postJobCancel)
 }
 
-export function retryWorkflowJob(workspace: Workspace): Promise<void> {
-  return changeJob(workspace, 'retryWorkflowJob', async (jobId, projectId) => {
-    const isCurrent = generatesCurrentManifest(workspace.store.getState())
+export async function retryWorkflowJob(workspace: Workspace): Promise<void> {
+  const state = workspace.store.getState()
+  if (isRequestPending(state, 'generateImages')) return
+  const isCurrent = generatesCurrentManifest(state) && !isRequestPending(state, 'savePlanPrompts')
+  await changeJob(workspace, 'retryWorkflowJob', async (jobId, projectId) => {
     const runtime = await postJobRetry(jobId, commitImageSpec(workspace))
     // Another size has changed the manifest, but not the job's prompts.
     if (isCurrent) setServerGeneration(workspace, runtime)
