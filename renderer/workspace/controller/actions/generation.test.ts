@@ -160,52 +160,6 @@ test('a change back to an earlier size starts a new job', async () => {
   expect(jobIds[3]).toBe(jobIds[2])
 })
 
-test.each(['generateImages', 'retryWorkflowJob'] as const)(
-  'a job that %s has restarted with another size is continued',
-  async (restart) => {
-    const { control } = await startTestHost()
-    const { id } = control.seedProject({ state: 'directions' }).project
-    const { operations, until, state } = openWorkspace(`/agent?project_id=${id}`)
-    await until((current) => current.runtime.project)
-    async function endJob(ending: JobEnding) {
-      control.endJob(id, ending)
-      operations.refetchRuntime()
-      await until(({ runtime }) => runtime.job?.status === 'failed')
-    }
-    await operations.generateImages()
-    const jobId = state().runtime.job?.id
-    await endJob('failed_technically')
-    operations.changeAspectRatio('1:1')
-    await operations[restart]()
-    for (let steps = 0; steps < 3; steps += 1) control.step(id)
-    await endJob('failed')
-    await operations.generateImages()
-    expect(state().runtime.job).toMatchObject({ id: jobId, status: 'queued' })
-  },
-)
-
-test.each([
-  ['retryWorkflowJob', 'generateImages'],
-  ['generateImages', 'retryWorkflowJob'],
-] as const)('%s followed by %s retries a failed job once', async (first, second) => {
-  const { control } = await startTestHost()
-  const { id } = control.seedProject({ state: 'directions' }).project
-  const { operations, until } = openWorkspace(`/agent?project_id=${id}`)
-  await until((current) => current.runtime.project)
-  await operations.generateImages()
-  control.endJob(id, 'failed')
-  operations.refetchRuntime()
-  await until(({ runtime }) => runtime.job?.status === 'failed')
-  const retry = { path: '/api/v2/jobs/:id/retry' }
-  const release = control.holdNext(retry)
-  const started = operations[first]()
-  await expect.poll(() => control.requests(retry)).toHaveLength(1)
-  await operations[second]()
-  release()
-  await started
-  expect(control.requests(retry)).toHaveLength(1)
-})
-
 test('a job that a message has started is shown', async () => {
   const { control } = await startTestHost()
   const { id } = control.seedProject({ state: 'directions' }).project

@@ -12,9 +12,9 @@ import {
 import { SERVER_MODEL } from '../../composer/models/model-choice'
 import { projectImageCount } from '../../image-spec/project-image-count'
 import { isRequestPending } from '../selectors/activity'
-import { canContinueServerJob, generatesCurrentManifest } from '../selectors/job'
+import { canContinueServerJob } from '../selectors/job'
 import { localInitialImages, unfinishedGeneration } from '../selectors/local-images'
-import { isRetired, localConversation, settledVariants } from '../selectors/project'
+import { isRetired, settledVariants } from '../selectors/project'
 import { hasUnsavedPrompts } from '../selectors/prompts'
 import type { Workspace } from '../state/workspace'
 import type { WorkspaceState, WorkspaceToast } from '../state/workspace-state'
@@ -22,7 +22,6 @@ import {
   createUserMessage,
   createWaitingMessage,
   NO_PENDING_MESSAGES,
-  setServerGeneration,
   updateConversation,
 } from '../updates/conversation'
 import { acceptRuntime, refetchRuntime, setOpenProject } from '../updates/query-cache'
@@ -41,7 +40,7 @@ export async function generateImages(
 ): Promise<void> {
   const state = workspace.store.getState()
   if (isRetired(state) || state.runtime.failed) return
-  if (isRequestPending(state, 'savePlanPrompts', 'generateImages', 'retryWorkflowJob')) return
+  if (isRequestPending(state, 'savePlanPrompts', 'generateImages')) return
   const blocker = generationBlocker(state)
   if (blocker) {
     showToast(workspace, blocker.kind, blocker.message)
@@ -146,20 +145,13 @@ async function generateOnServer(
   spec: ImageSpec,
 ): Promise<void> {
   const { id } = project
-  const state = workspace.store.getState()
-  const { job } = state.runtime
-  const isFirst = job && !isStoppedJob(job) && !localConversation(state, id).serverGeneration
+  const { job } = workspace.store.getState().runtime
+  const stoppedJob = job && isStoppedJob(job) ? job : undefined
   updateConversation(workspace, id, { insufficientCredits: false })
   await trackRequest(workspace, 'generateOnServer', id, async () => {
     try {
-      // A retry with another size changes the manifest. The new manifest's idempotency key would
-      // start another job.
-      const runtime =
-        job && isRetryableJob(job) && generatesCurrentManifest(state)
-          ? await postJobRetry(job.id, spec)
-          : await startServerJob(project, spec, isFirst ? undefined : job)
+      const runtime = await startServerJob(project, spec, stoppedJob)
       updateConversation(workspace, id, { waitingMessage: undefined })
-      setServerGeneration(workspace, runtime)
       acceptRuntime(workspace, runtime)
       adoptImageSpec(workspace, spec, runtime.project)
     } catch (error) {
@@ -171,22 +163,21 @@ async function generateOnServer(
 
 /**
  * Generates the project's current prompts. For a known idempotency key the service only replays its
- * old response. If that job has ended, it is retried or, if it can't be, replaced by a new one.
- * A first generation has no response to replay, and no `lastJob`.
+ * old response. If that job has stopped, it is retried or, if it can't be, replaced by a new one.
  */
 async function startServerJob(
   project: Project,
   spec: ImageSpec,
-  lastJob: WorkflowJob | undefined,
+  stoppedJob: WorkflowJob | undefined,
   replacedJobId?: string,
 ): Promise<WorkflowRuntime> {
   const response = await postGenerate(project, spec, replacedJobId)
   const jobId = response.job?.id
-  if (!lastJob || jobId === replacedJobId) return response
+  if (!stoppedJob || jobId === replacedJobId) return response
   const runtime = await fetchWorkflowRuntime(project.id)
   const { job } = runtime
   // A job has been started, by this request or elsewhere.
-  if (job?.id !== lastJob.id || job.status !== lastJob.status) return runtime
+  if (job?.id !== stoppedJob.id || job.status !== stoppedJob.status) return runtime
   if (job.id === jobId && isRetryableJob(job)) return postJobRetry(job.id, spec)
-  return startServerJob(project, spec, lastJob, jobId)
+  return startServerJob(project, spec, stoppedJob, jobId)
 }

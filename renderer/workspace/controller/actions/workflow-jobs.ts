@@ -1,9 +1,8 @@
 import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
 import { postJobCancel, postJobRetry } from '../../../api/workspace-api'
 import { isRequestPending } from '../selectors/activity'
-import { generatesCurrentManifest } from '../selectors/job'
 import type { Workspace } from '../state/workspace'
-import { setServerGeneration, updateConversation } from '../updates/conversation'
+import { updateConversation } from '../updates/conversation'
 import { acceptRuntime, refetchRuntime } from '../updates/query-cache'
 import { showError } from '../updates/toasts'
 import { trackRequest } from '../updates/track-request'
@@ -13,14 +12,9 @@ export function cancelWorkflowJob(workspace: Workspace): Promise<void> {
   return changeJob(workspace, 'cancelWorkflowJob', postJobCancel)
 }
 
-export async function retryWorkflowJob(workspace: Workspace): Promise<void> {
-  const state = workspace.store.getState()
-  if (isRequestPending(state, 'generateImages')) return
-  const isCurrent = generatesCurrentManifest(state) && !isRequestPending(state, 'savePlanPrompts')
-  await changeJob(workspace, 'retryWorkflowJob', async (jobId, projectId) => {
+export function retryWorkflowJob(workspace: Workspace): Promise<void> {
+  return changeJob(workspace, 'retryWorkflowJob', async (jobId, projectId) => {
     const runtime = await postJobRetry(jobId, commitImageSpec(workspace))
-    // Another size has changed the manifest, but not the job's prompts.
-    if (isCurrent) setServerGeneration(workspace, runtime)
     updateConversation(workspace, projectId, { runtimeMessages: [], insufficientCredits: false })
     return runtime
   })

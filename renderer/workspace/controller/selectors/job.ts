@@ -73,18 +73,6 @@ export function canRetryJob({ runtime: { job } }: WorkspaceState): boolean {
   return job !== undefined && isRetryableJob(job)
 }
 
-/** Whether the last job is known to generate the project's current prompts and size. */
-export function generatesCurrentManifest(state: WorkspaceState): boolean {
-  const { project, job } = state.runtime
-  const { serverGeneration } = localConversation(state)
-  const sha256 = project?.generation_manifest?.sha256
-  return (
-    sha256 !== undefined &&
-    serverGeneration?.manifestSha256 === sha256 &&
-    serverGeneration.jobId === job?.id
-  )
-}
-
 /** Whether generating retries the service's stopped job, which keeps the finished images. */
 export function canContinueServerJob(state: WorkspaceState): boolean {
   return state.modelChoice === SERVER_MODEL && canRetryJob(state)

@@ -87,8 +87,6 @@ export interface LocalConversation {
   readonly waitingMessage?: ConversationMessage
   readonly runtimeMessages: readonly RuntimeMessage[]
   readonly insufficientCredits: boolean
-  /** The last job that this page started on the service, and the manifest that it generates. */
-  readonly serverGeneration?: { readonly jobId?: string; readonly manifestSha256?: string }
   readonly regenerationMarker?: PromptRegenerationMarker
   readonly promptRegenerationPendingKey?: string
   /** Why the last revision failed; cleared when the next one is sent. */

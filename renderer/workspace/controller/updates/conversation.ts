@@ -4,7 +4,6 @@ import type {
   ConversationMessageType,
 } from '../../../api/records/conversation-message'
 import type { ProjectAsset } from '../../../api/records/project-asset'
-import type { WorkflowRuntime } from '../../../api/records/workflow-runtime'
 import { createLocalMessage, type RuntimeMessage } from '../../conversation/create-local-message'
 import { localConversation } from '../selectors/project'
 import type { Workspace } from '../state/workspace'
@@ -32,13 +31,6 @@ export function withConversation(
 ): Pick<WorkspaceState, 'conversations'> {
   const changed = { ...localConversation(state, projectId), ...change }
   return { conversations: { ...state.conversations, [projectId]: changed } }
-}
-
-/** Remembers which manifest the service's job generates. */
-export function setServerGeneration(workspace: Workspace, { project, job }: WorkflowRuntime): void {
-  const manifestSha256 = project.generation_manifest?.sha256
-  const serverGeneration = { jobId: job?.id, manifestSha256 }
-  updateConversation(workspace, project.id, { serverGeneration })
 }
 
 export function createUserMessage(
